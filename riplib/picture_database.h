@@ -30,19 +30,19 @@ public:
     bool new_database(int width, int height, const IPictureDatabase& model);
     void dispose_database(); // frees the object too
 
-    bool IsValid() const { return valid_; }
-    void SetValid(bool valid) { valid_ = valid; }
-    tile_data_type GetType() const { return type_; }
-    void SetType(tile_data_type type) { type_ = type; }
-    int GetXTiles() const { return columns_; }
-    int GetYTiles() const { return rows_; }
-    double GetMinVal() const { return min_; }
-    double GetMaxVal() const { return max_; }
-    void SetMinVal(double min) { min_ = min; }
-    void SetMaxVal(double max) { max_ = max; }
-    uint32_t GetConstValue() const { return constant_value_; } // of cleared cells and of pixels outside
-    void SetConstValue(uint32_t value) { constant_value_ = value; }
-    ITileControl* GetTileControl(int index) const { return &controls_[index]; } // row x columns + column
+    bool IsValid() const { return m_valid; }
+    void SetValid(bool valid) { m_valid = valid; }
+    tile_data_type GetType() const { return m_type; }
+    void SetType(tile_data_type type) { m_type = type; }
+    int GetXTiles() const { return m_columns; }
+    int GetYTiles() const { return m_rows; }
+    double GetMinVal() const { return m_min; }
+    double GetMaxVal() const { return m_max; }
+    void SetMinVal(double min) { m_min = min; }
+    void SetMaxVal(double max) { m_max = max; }
+    uint32_t GetConstValue() const { return m_constant_value; } // of cleared cells and of pixels outside
+    void SetConstValue(uint32_t value) { m_constant_value = value; }
+    ITileControl* GetTileControl(int index) const { return &m_controls[index]; } // row x columns + column
 
     // --- Runs of pixels. Reading outside the grid gives the constant value, writing there does nothing.
     // A tile that cannot be had is skipped, and its part of a buffer stays as it was.
@@ -148,30 +148,30 @@ private:
 
     ~IPictureDatabase() = default;
 
-    bool Contains(int column, int row) const { return column >= 0 && row >= 0 && column < columns_ && row < rows_; }
-    ITileControl& Control(int column, int row) const { return controls_[row * columns_ + column]; }
+    bool Contains(int column, int row) const { return column >= 0 && row >= 0 && column < m_columns && row < m_rows; }
+    ITileControl& Control(int column, int row) const { return m_controls[row * m_columns + column]; }
     static Rect GetCellBounds(int column, int row);
     void ReadAhead(ITileControl& control) const;
     ITile* BringIn(int column, int row, bool for_write, bool no_read) const;
     bool SaveCell(int column, int row, IPictureDatabase& twin);
     void LeaveTwins();
 
-    bool valid_ = false;
-    tile_data_type type_ = tile_data_colour;
-    int columns_ = 0;
-    int rows_ = 0;
-    double min_ = 0;
-    double max_ = 0;
-    uint32_t constant_value_ = 0;
-    std::unique_ptr<ITileControl[]> controls_;
+    bool m_valid = false;
+    tile_data_type m_type = tile_data_colour;
+    int m_columns = 0;
+    int m_rows = 0;
+    double m_min = 0;
+    double m_max = 0;
+    uint32_t m_constant_value = 0;
+    std::unique_ptr<ITileControl[]> m_controls;
     // Two pictures always name each other here, or neither does.
-    IPictureDatabase* undo_twin_ = nullptr;        // the twin that saved the cells of the running step
-    IPictureDatabase* aliased_database_ = nullptr; // on the twin: whose cells those are
+    IPictureDatabase* m_undo_twin = nullptr;        // the twin that saved the cells of the running step
+    IPictureDatabase* m_aliased_database = nullptr; // on the twin: whose cells those are
 };
 
 inline ITile* IPictureDatabase::lock_tile(int column, int row, bool for_write, bool no_read) const
 {
-    if (!valid_ || !Contains(column, row))
+    if (!m_valid || !Contains(column, row))
         return nullptr;
     ITileControl& control = Control(column, row);
     ITile* tile = control.GetTile();
@@ -195,28 +195,28 @@ class LockedTile
 public:
     LockedTile() = default;
     LockedTile(const IPictureDatabase& picture, int column, int row, bool for_write)
-        : tile_(picture.lock_tile(column, row, for_write))
+        : m_tile(picture.lock_tile(column, row, for_write))
     {
     }
-    explicit LockedTile(ITile* locked) : tile_(locked) {}
-    LockedTile(LockedTile&& other) noexcept : tile_(std::exchange(other.tile_, nullptr)) {}
+    explicit LockedTile(ITile* locked) : m_tile(locked) {}
+    LockedTile(LockedTile&& other) noexcept : m_tile(std::exchange(other.m_tile, nullptr)) {}
     LockedTile& operator=(LockedTile&& other) noexcept
     {
-        std::swap(tile_, other.tile_);
+        std::swap(m_tile, other.m_tile);
         return *this;
     }
     ~LockedTile()
     {
-        if (tile_)
-            tile_->EndLock();
+        if (m_tile)
+            m_tile->EndLock();
     }
 
-    explicit operator bool() const { return tile_ != nullptr; }
-    ITile* get() const { return tile_; }
-    ITile* operator->() const { return tile_; }
+    explicit operator bool() const { return m_tile != nullptr; }
+    ITile* get() const { return m_tile; }
+    ITile* operator->() const { return m_tile; }
 
 private:
-    ITile* tile_ = nullptr;
+    ITile* m_tile = nullptr;
 };
 
 // One row in segments, as pb_get_scanline hands it out, with a place in it. The tiles stay locked until the next
@@ -238,14 +238,14 @@ public:
     uint32_t* PixelAt(int ahead);
     void Advance(int pixels);
 
-    const std::vector<Segment>& segments() const { return segments_; }
+    const std::vector<Segment>& segments() const { return m_segments; }
 
 private:
     friend class IPictureDatabase;
 
-    std::vector<Segment> segments_;
-    std::vector<LockedTile> tiles_;
-    size_t segment_ = 0; // the place: a segment, and pixels from its start
-    ptrdiff_t offset_ = 0;
-    uint32_t beyond_ = 0;
+    std::vector<Segment> m_segments;
+    std::vector<LockedTile> m_tiles;
+    size_t m_segment = 0; // the place: a segment, and pixels from its start
+    ptrdiff_t m_offset = 0;
+    uint32_t m_beyond = 0;
 };

@@ -42,11 +42,11 @@ private:
     void Fill();
     int32_t Draw();
 
-    int32_t state_;
-    std::array<int32_t, value_count> values_;
-    std::array<FourLanes, value_count> four_lanes_;
-    std::array<EightLanes, value_count> eight_lanes_;
-    std::vector<ThreadCursor> thread_cursors_;
-    std::atomic<const FourLanes*> four_lanes_cursor_;
-    std::atomic<const EightLanes*> eight_lanes_cursor_;
+    int32_t m_state;
+    std::array<int32_t, value_count> m_values;
+    std::array<FourLanes, value_count> m_four_lanes;
+    std::array<EightLanes, value_count> m_eight_lanes;
+    std::vector<ThreadCursor> m_thread_cursors;
+    std::atomic<const FourLanes*> m_four_lanes_cursor;
+    std::atomic<const EightLanes*> m_eight_lanes_cursor;
 };

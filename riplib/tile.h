@@ -34,8 +34,8 @@ class alignas(64) ITile
 {
 public:
     // Rows of `tile_size` words, without gaps.
-    uint32_t* GetData() const { return data_; }
-    uint32_t* GetRow(int row) const { return data_ + row * tile_size; }
+    uint32_t* GetData() const { return m_data; }
+    uint32_t* GetRow(int row) const { return m_data + row * tile_size; }
 
     // Locks are counted: a tile stays where it is until each Lock has met its Unlock. Unlocking a tile
     // that is not locked does nothing. A tile fetched without a lock can be gone before it is locked
@@ -44,9 +44,9 @@ public:
     void Unlock();
     bool IsLocked() const;
 
-    ITileControl* GetControl() const { return control_; }
-    IPictureDatabase* GetDatabase() const { return database_; }
-    Rect GetBounds() const { return bounds_; } // pixels of the picture; masks count four to a pixel
+    ITileControl* GetControl() const { return m_control; }
+    IPictureDatabase* GetDatabase() const { return m_database; }
+    Rect GetBounds() const { return m_bounds; } // pixels of the picture; masks count four to a pixel
 
     // The first words of the first rows in hexadecimal, or only their checksum.
     std::string GetDataAsText(int columns, int rows, bool checksum_only) const;
@@ -58,12 +58,12 @@ private:
     friend class LockedTile;
     friend class ShortUse;
 
-    // In `holds_`: the tile manager is moving this tile; locks taken meanwhile do not count.
+    // In `m_holds`: the tile manager is moving this tile; locks taken meanwhile do not count.
     static constexpr uint32_t claimed = 0x4000'0000;
 
     inline bool TryLock(const ITileControl& owner); // false when the tile is not, or no longer, the owner's
-    void EndLock() { holds_.fetch_sub(1, std::memory_order_release); } // for who certainly has one
-    bool TryClaim();                                                   // waits for short uses to end
+    void EndLock() { m_holds.fetch_sub(1, std::memory_order_release); } // for who certainly has one
+    bool TryClaim();                                                    // waits for short uses to end
     void EndClaim(bool keep_locked);
 
     // Advances with every tile that is brought in. Tiles used since then count as equally recent, so that
@@ -72,27 +72,27 @@ private:
     void Stamp()
     {
         const uint64_t now = clock.load(std::memory_order_relaxed);
-        if (last_use_.load(std::memory_order_relaxed) != now)
-            last_use_.store(now, std::memory_order_relaxed);
+        if (m_last_use.load(std::memory_order_relaxed) != now)
+            m_last_use.store(now, std::memory_order_relaxed);
     }
 
     // While the disk is full, changed pixels cannot leave memory. Who changes a tile then asks the tile manager first.
     static inline std::atomic<bool> changes_stay_in_memory = false;
     bool MayChange() const
     {
-        return dirty_.load(std::memory_order_relaxed) || !changes_stay_in_memory.load(std::memory_order_relaxed);
+        return m_dirty.load(std::memory_order_relaxed) || !changes_stay_in_memory.load(std::memory_order_relaxed);
     }
 
-    std::atomic<uint32_t> holds_ = 0;
-    std::atomic<bool> dirty_ = false; // the pixels differ from the paging file
-    bool free_ = true;
-    bool committed_ = false; // the memory counts against the budget
-    bool grabbed_ = false;
-    std::atomic<uint64_t> last_use_ = 0; // 0: free, or worth nothing
-    uint32_t* data_ = nullptr;
-    ITileControl* control_ = nullptr;
-    IPictureDatabase* database_ = nullptr;
-    Rect bounds_ = {};
+    std::atomic<uint32_t> m_holds = 0;
+    std::atomic<bool> m_dirty = false; // the pixels differ from the paging file
+    bool m_free = true;
+    bool m_committed = false; // the memory counts against the budget
+    bool m_grabbed = false;
+    std::atomic<uint64_t> m_last_use = 0; // 0: free, or worth nothing
+    uint32_t* m_data = nullptr;
+    ITileControl* m_control = nullptr;
+    IPictureDatabase* m_database = nullptr;
+    Rect m_bounds = {};
 };
 
 class ITileControl
@@ -111,34 +111,34 @@ public:
     ITileControl(const ITileControl&) = delete;
     ITileControl& operator=(const ITileControl&) = delete;
 
-    ITile* GetTile() const { return tile_.load(std::memory_order_acquire); }
-    bool GetFlag(uint32_t mask) const { return flags_.load(std::memory_order_acquire) & mask; }
-    void SetFlag(uint32_t mask) { flags_.fetch_or(mask, std::memory_order_acq_rel); }
-    void ClearFlag(uint32_t mask) { flags_.fetch_and(~mask, std::memory_order_acq_rel); }
-    uint32_t GetFlags() const { return flags_.load(std::memory_order_acquire); }
+    ITile* GetTile() const { return m_tile.load(std::memory_order_acquire); }
+    bool GetFlag(uint32_t mask) const { return m_flags.load(std::memory_order_acquire) & mask; }
+    void SetFlag(uint32_t mask) { m_flags.fetch_or(mask, std::memory_order_acq_rel); }
+    void ClearFlag(uint32_t mask) { m_flags.fetch_and(~mask, std::memory_order_acq_rel); }
+    uint32_t GetFlags() const { return m_flags.load(std::memory_order_acquire); }
 
     bool IsConstant() const { return GetFlag(constant); }
-    uint32_t GetConstValue() const { return constant_value_.load(std::memory_order_relaxed); }
+    uint32_t GetConstValue() const { return m_constant_value.load(std::memory_order_relaxed); }
     bool IsAliased() const { return GetFlag(aliased); }
 
     bool IsUndone() const { return GetFlag(undone); }
     void SetUndone() { SetFlag(undone); }
     void ClearUndone() { ClearFlag(undone); }
 
-    int64_t GetDiskAddr() const { return disk_address_; } // 0: none
+    int64_t GetDiskAddr() const { return m_disk_address; } // 0: none
 
     // Who keeps something that was made of pixels learns here whether it still holds: it begins a period, reads the
     // pixels, and asks later whether they have changed since.
     static uint64_t BeginPeriod() { return period.fetch_add(1, std::memory_order_relaxed) + 1; }
-    bool HasChangedSince(uint64_t begin) const { return last_change_.load(std::memory_order_relaxed) >= begin; }
+    bool HasChangedSince(uint64_t begin) const { return m_last_change.load(std::memory_order_relaxed) >= begin; }
 
     // To be called before the pixels of the cell's tile are changed.
     void DirtyTile(ITile* tile)
     {
         if (GetFlag(constant | aliased))
             ClearFlag(constant | aliased);
-        if (!tile->dirty_.load(std::memory_order_relaxed))
-            tile->dirty_.store(true, std::memory_order_relaxed);
+        if (!tile->m_dirty.load(std::memory_order_relaxed))
+            tile->m_dirty.store(true, std::memory_order_relaxed);
         NoteChange();
     }
 
@@ -151,22 +151,22 @@ private:
     void NoteChange()
     {
         const uint64_t now = period.load(std::memory_order_relaxed);
-        if (last_change_.load(std::memory_order_relaxed) != now)
-            last_change_.store(now, std::memory_order_relaxed);
+        if (m_last_change.load(std::memory_order_relaxed) != now)
+            m_last_change.store(now, std::memory_order_relaxed);
     }
 
     static inline std::atomic<uint64_t> period = 1;
 
-    std::atomic<ITile*> tile_ = nullptr;
-    std::atomic<uint32_t> flags_ = 0;
-    std::atomic<uint32_t> constant_value_ = 0;
-    int64_t disk_address_ = 0;
-    std::atomic<uint64_t> last_change_ = period.load(std::memory_order_relaxed); // the period of it
+    std::atomic<ITile*> m_tile = nullptr;
+    std::atomic<uint32_t> m_flags = 0;
+    std::atomic<uint32_t> m_constant_value = 0;
+    int64_t m_disk_address = 0;
+    std::atomic<uint64_t> m_last_change = period.load(std::memory_order_relaxed); // the period of it
 };
 
 inline bool ITile::TryLock(const ITileControl& owner)
 {
-    const uint32_t before = holds_.fetch_add(1, std::memory_order_acquire);
+    const uint32_t before = m_holds.fetch_add(1, std::memory_order_acquire);
     if (!(before & claimed) && owner.GetTile() == this)
         return true;
     EndLock();

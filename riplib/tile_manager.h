@@ -60,7 +60,7 @@ public:
     bool HasRoomForChanges();
 
     // Grows when pixels are lost or cannot be read. Who makes a file of pictures compares it before and after.
-    uint32_t GetFailures() const { return failures_; }
+    uint32_t GetFailures() const { return m_failures; }
 
     // --- Set-up, for IRIP and tests
 
@@ -122,38 +122,38 @@ private:
     int64_t FreeTiles(int64_t bytes);
     void ReportPendingError();
 
-    mutable std::mutex state_; // of tiles, controls and the paging file; pixels are guarded by locks on tiles
-    std::mutex asking_;        // one thread at a time asks the program to free something
-    std::condition_variable tile_filled_;
-    ITile* tiles_ = nullptr; // room for the whole pool; the first `made_` exist
-    uint8_t* memory_ = nullptr;
-    int made_ = 0;
-    int first_uncommitted_ = 0;
-    int first_free_ = 0; // no free tile lies before it
-    int committed_end_ = 0;
-    int pool_size_ = 0;
-    int budget_ = 0;
-    int in_use_ = 0;
-    int free_ = 0;
+    mutable std::mutex m_state; // of tiles, controls and the paging file; pixels are guarded by locks on tiles
+    std::mutex m_asking;        // one thread at a time asks the program to free something
+    std::condition_variable m_tile_filled;
+    ITile* m_tiles = nullptr; // room for the whole pool; the first `m_made` exist
+    uint8_t* m_memory = nullptr;
+    int m_made = 0;
+    int m_first_uncommitted = 0;
+    int m_first_free = 0; // no free tile lies before it
+    int m_committed_end = 0;
+    int m_pool_size = 0;
+    int m_budget = 0;
+    int m_in_use = 0;
+    int m_free = 0;
     struct OldTile {
         ITile* tile;
         uint64_t use; // when it was found
     };
-    std::vector<OldTile> oldest_; // the next to leave, the oldest last
-    int granted_ = 0;             // so many tiles may be in use before others are asked for memory again
-    std::chrono::steady_clock::time_point next_request_ = {};
-    int usage_percent_ = 75;
-    uint64_t physical_memory_ = 0;
-    std::unique_ptr<PagingFile> paging_file_;
-    std::atomic<bool> overflow_ = false;
-    std::atomic<bool> pixels_lost_ = false;
-    std::atomic<uint32_t> failures_ = 0;
-    std::atomic<bool> disk_error_ = false;
-    bool disk_full_ = false;
-    bool overflow_reported_ = false;
-    bool disk_error_reported_ = false;
-    bool creation_reported_ = false;
-    std::atomic<int16_t> pending_error_ = 0;
-    bool (*free_memory_)() = nullptr;
-    void (*report_error_)(int16_t) = nullptr;
+    std::vector<OldTile> m_oldest; // the next to leave, the oldest last
+    int m_granted = 0;             // so many tiles may be in use before others are asked for memory again
+    std::chrono::steady_clock::time_point m_next_request = {};
+    int m_usage_percent = 75;
+    uint64_t m_physical_memory = 0;
+    std::unique_ptr<PagingFile> m_paging_file;
+    std::atomic<bool> m_overflow = false;
+    std::atomic<bool> m_pixels_lost = false;
+    std::atomic<uint32_t> m_failures = 0;
+    std::atomic<bool> m_disk_error = false;
+    bool m_disk_full = false;
+    bool m_overflow_reported = false;
+    bool m_disk_error_reported = false;
+    bool m_creation_reported = false;
+    std::atomic<int16_t> m_pending_error = 0;
+    bool (*m_free_memory)() = nullptr;
+    void (*m_report_error)(int16_t) = nullptr;
 };

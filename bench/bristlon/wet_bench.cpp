@@ -17,7 +17,7 @@ void CreepingArc(benchmark::State& state)
     constexpr int width = 4000, height = 3000, radius = 12, points = 3000;
     SmallHost host(width, height);
     host.Use(SmallHost::PlainBrush());
-    picture_record& document = host.Document();
+    PictureRecord& document = host.Document();
     for (auto _ : state) {
         state.PauseTiming();
         adopt_database(document.digital_wet_plane, &document, RIP_instance().CreatePictureDatabase(width, height, 0),

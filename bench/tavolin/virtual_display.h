@@ -44,8 +44,8 @@ public:
         int ends[2];
         if (pipe(ends) != 0)
             return;
-        server = start({"Xvfb", "-displayfd", std::to_string(ends[1]), "-screen", "0",
-                        std::to_string(width) + "x" + std::to_string(height) + "x24", "-nolisten", "tcp"});
+        m_server = start({"Xvfb", "-displayfd", std::to_string(ends[1]), "-screen", "0",
+                          std::to_string(width) + "x" + std::to_string(height) + "x24", "-nolisten", "tcp"});
         close(ends[1]);
         std::string name = ":";
         for (char digit = 0; read(ends[0], &digit, 1) == 1 && digit != '\n';) // the end of the line comes by itself
@@ -58,7 +58,7 @@ public:
     {
         if (display)
             XCloseDisplay(display);
-        end(server);
+        end(m_server);
     }
 
     // Pixels 0x00RRGGBB, added up.
@@ -87,23 +87,23 @@ public:
     Display* display = nullptr;
 
 private:
-    pid_t server = 0;
+    pid_t m_server = 0;
 };
 
 // With settings of its own, which end with it.
 class EmptyHome
 {
 public:
-    EmptyHome() : folder(std::filesystem::temp_directory_path() / ("tavolin-bench-" + std::to_string(getpid())))
+    EmptyHome() : m_folder(std::filesystem::temp_directory_path() / ("tavolin-bench-" + std::to_string(getpid())))
     {
         for (const char* name : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR"})
-            setenv(name, folder.c_str(), 1);
-        std::filesystem::create_directories(folder);
+            setenv(name, m_folder.c_str(), 1);
+        std::filesystem::create_directories(m_folder);
     }
-    ~EmptyHome() { std::filesystem::remove_all(folder); }
+    ~EmptyHome() { std::filesystem::remove_all(m_folder); }
 
 private:
-    const std::filesystem::path folder;
+    const std::filesystem::path m_folder;
 };
 
 inline std::string program_path()

@@ -78,26 +78,26 @@ class DabBuild
 {
 public:
     DabBuild(const BrushVariant& brush, const DabSteps& steps, const CapturedDab& captured)
-        : brush_(brush), steps_(steps), captured_(captured), edge_(watercolor_edge(usual_edge_radius))
+        : m_brush(brush), m_steps(steps), m_captured(captured), m_edge(watercolor_edge(usual_edge_radius))
     {
     }
 
     // By place in the table: size fastest, then angle, then squeeze.
     std::unique_ptr<DabRecord> MakeDab(int place) const
     {
-        const int size = place % steps_.sizes, angle = place / steps_.sizes % steps_.angles;
-        const Squeeze squeeze = steps_.SqueezeAt(place / steps_.sizes / steps_.angles);
-        const Fixed radius = steps_.Radius(size);
-        const DabTransforms transforms = steps_.Transforms(steps_.Angle(angle), squeeze);
+        const int size = place % m_steps.sizes, angle = place / m_steps.sizes % m_steps.angles;
+        const Squeeze squeeze = m_steps.SqueezeAt(place / m_steps.sizes / m_steps.angles);
+        const Fixed radius = m_steps.Radius(size);
+        const DabTransforms transforms = m_steps.Transforms(m_steps.Angle(angle), squeeze);
 
         auto dab = std::make_unique<DabRecord>();
         dab->size = squeeze.Smaller() == fixed_one ? radius : FixMul(radius, squeeze.Smaller());
-        dab->profile = brush_.profile;
-        dab->phases = int16_t(phase_count(brush_, steps_, radius, squeeze));
-        if (steps_.angles > 1)
+        dab->profile = m_brush.profile;
+        dab->phases = int16_t(phase_count(m_brush, m_steps, radius, squeeze));
+        if (m_steps.angles > 1)
             std::copy(transforms.forward.begin(), transforms.forward.end(), dab->forward);
 
-        RoundShape shape = ShapeOf(radius, squeeze, steps_.Angle(angle), transforms.inverse);
+        RoundShape shape = ShapeOf(radius, squeeze, m_steps.Angle(angle), transforms.inverse);
         WaterColorEdge own_edge;
         if (NeedsOwnEdge(radius)) {
             own_edge = watercolor_edge(radius / 65536.0);
@@ -116,15 +116,15 @@ private:
         RoundShape shape;
         shape.radius = radius;
         shape.squeeze = squeeze;
-        shape.squeezed = steps_.squeezed;
+        shape.squeezed = m_steps.squeezed;
         shape.angle = angle;
-        shape.thinness = steps_.thinness;
+        shape.thinness = m_steps.thinness;
         shape.inverse = inverse;
-        shape.profile = painted_profile(brush_);
-        shape.pencil = pencil_tip(brush_, steps_.squeezed, squeeze.x);
-        shape.edge = &edge_;
-        if (brush_.dab_type == DabType::Captured)
-            shape.captured = captured_;
+        shape.profile = painted_profile(m_brush);
+        shape.pencil = pencil_tip(m_brush, m_steps.squeezed, squeeze.x);
+        shape.edge = &m_edge;
+        if (m_brush.dab_type == DabType::Captured)
+            shape.captured = m_captured;
         return shape;
     }
 
@@ -132,29 +132,29 @@ private:
     {
         constexpr Fixed small_dab = 334232; // just under 5.1 pixels
         const bool wet =
-            is_digital_wet_method(brush_.pen_type) && brush_.pen_type != PaintMethod::DigitalWetRemoveDensity;
-        return wet || (brush_.profile == DabProfile::WaterColor && radius <= small_dab);
+            is_digital_wet_method(m_brush.pen_type) && m_brush.pen_type != PaintMethod::DigitalWetRemoveDensity;
+        return wet || (m_brush.profile == DabProfile::WaterColor && radius <= small_dab);
     }
 
     DabMask MakeMask(const RoundShape& shape, Fixed phase_x, Fixed phase_y) const
     {
-        switch (brush_.dab_type) {
+        switch (m_brush.dab_type) {
         case DabType::SinglePixel: {
             DabMask mask(1, 1, 0, 0);
             mask.coverage[0] = 255;
             return mask;
         }
         case DabType::StaticBristle:
-            return render_static_bristle_mask(brush_, shape.radius, phase_x / 65536.0, phase_y / 65536.0);
+            return render_static_bristle_mask(m_brush, shape.radius, phase_x / 65536.0, phase_y / 65536.0);
         default:
             return render_round_mask(shape, phase_x, phase_y);
         }
     }
 
-    const BrushVariant& brush_;
-    const DabSteps& steps_;
-    const CapturedDab captured_;
-    const WaterColorEdge edge_; // of dabs that need none of their own
+    const BrushVariant& m_brush;
+    const DabSteps& m_steps;
+    const CapturedDab m_captured;
+    const WaterColorEdge m_edge; // of dabs that need none of their own
 };
 
 using DabList = std::vector<std::unique_ptr<DabRecord>>;

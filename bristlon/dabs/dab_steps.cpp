@@ -58,66 +58,66 @@ DabSteps::DabSteps(const BrushVariant& brush) : thinness(to_fixed(brush.thinness
 void DabSteps::ChooseSizes(const BrushVariant& brush)
 {
     const double fraction = brush.min_radius_fraction, radius = brush.radius;
-    smallest_radius_ = to_fixed(radius);
+    m_smallest_radius = to_fixed(radius);
     if (fraction == 1 || !(radius >= 1))
         return;
     const bool from_one_pixel = !(fraction * radius >= 1);
     const Fixed range = from_one_pixel ? to_fixed(std::log(radius)) : -to_fixed(std::log(fraction));
     const int steps = std::max(std::abs(steps_within(range, log_step(brush.radius_log))), 1);
-    smallest_radius_ = from_one_pixel ? fixed_one : to_fixed(fraction * radius);
-    size_log_ = fixed_log(fixed_exp(FixDiv(range, as_fixed(steps))));
+    m_smallest_radius = from_one_pixel ? fixed_one : to_fixed(fraction * radius);
+    m_size_log = fixed_log(fixed_exp(FixDiv(range, as_fixed(steps))));
     sizes = steps + 1;
 }
 
 void DabSteps::ChooseAngles(const BrushVariant& brush)
 {
-    base_angle_ = to_fixed(brush.base_angle);
+    m_base_angle = to_fixed(brush.base_angle);
     const Fixed range = to_fixed(brush.delta_angle);
     if (range == 0)
         return;
     const int steps =
         std::max(std::abs(steps_within(range, std::max(to_fixed(brush.min_angle), smallest_angle_step))), 1);
-    angle_step_ = FixDiv(range, as_fixed(steps));
+    m_angle_step = FixDiv(range, as_fixed(steps));
     angles = steps + 1;
 }
 
 void DabSteps::ChooseSqueezes(const BrushVariant& brush)
 {
     const Squeeze smallest = {to_fixed(brush.min_x_squeeze), to_fixed(brush.min_y_squeeze)};
-    largest_ = {to_fixed(brush.max_x_squeeze), to_fixed(brush.max_y_squeeze)};
-    squeezed = largest_.Smaller() < fixed_one;
-    if (smallest.x == largest_.x && smallest.y == largest_.y)
+    m_largest = {to_fixed(brush.max_x_squeeze), to_fixed(brush.max_y_squeeze)};
+    squeezed = m_largest.Smaller() < fixed_one;
+    if (smallest.x == m_largest.x && smallest.y == m_largest.y)
         return;
     squeezed = true;
     const auto span = [](Fixed a, Fixed b) { return std::abs(int64_t(a) - b); };
-    const bool by_y = span(smallest.y, largest_.y) > span(smallest.x, largest_.x);
+    const bool by_y = span(smallest.y, m_largest.y) > span(smallest.x, m_largest.x);
     const Fixed one_end = by_y ? smallest.y : smallest.x;
-    const Fixed other_end = by_y ? largest_.y : largest_.x;
+    const Fixed other_end = by_y ? m_largest.y : m_largest.x;
     const Fixed step = log_step(brush.squeeze_log);
     const int steps = std::max(
         logs_below_one(std::min(one_end, other_end), step) - logs_below_one(std::max(one_end, other_end), step), 1);
-    squeeze_step_ = {to_fixed((brush.min_x_squeeze - brush.max_x_squeeze) / steps),
-                     to_fixed((brush.min_y_squeeze - brush.max_y_squeeze) / steps)};
+    m_squeeze_step = {to_fixed((brush.min_x_squeeze - brush.max_x_squeeze) / steps),
+                      to_fixed((brush.min_y_squeeze - brush.max_y_squeeze) / steps)};
     squeezes = steps + 1;
 }
 
 Fixed DabSteps::Radius(int size) const
 {
-    return sizes == 1 ? smallest_radius_ : FixMul(smallest_radius_, fixed_exp(FixMul(as_fixed(size), size_log_)));
+    return sizes == 1 ? m_smallest_radius : FixMul(m_smallest_radius, fixed_exp(FixMul(as_fixed(size), m_size_log)));
 }
 
 Fixed DabSteps::Angle(int angle) const
 {
-    return Fixed(int64_t(base_angle_) + int64_t(angle) * angle_step_);
+    return Fixed(int64_t(m_base_angle) + int64_t(angle) * m_angle_step);
 }
 
 Squeeze DabSteps::SqueezeAt(int squeeze) const
 {
-    const Squeeze factors = {Fixed(largest_.x + int64_t(squeeze) * squeeze_step_.x),
-                             Fixed(largest_.y + int64_t(squeeze) * squeeze_step_.y)};
+    const Squeeze factors = {Fixed(m_largest.x + int64_t(squeeze) * m_squeeze_step.x),
+                             Fixed(m_largest.y + int64_t(squeeze) * m_squeeze_step.y)};
     if (!squeezed)
         return factors;
-    return {clamp_squeeze_to_pixel(factors.x, smallest_radius_), clamp_squeeze_to_pixel(factors.y, smallest_radius_)};
+    return {clamp_squeeze_to_pixel(factors.x, m_smallest_radius), clamp_squeeze_to_pixel(factors.y, m_smallest_radius)};
 }
 
 DabTransforms DabSteps::Transforms(Fixed angle, Squeeze squeeze) const

@@ -43,12 +43,12 @@ private:
     void ChooseAngles(const BrushVariant& brush);
     void ChooseSqueezes(const BrushVariant& brush);
 
-    Fixed smallest_radius_ = 0;
-    Fixed size_log_ = 0; // of the ratio between neighbouring sizes
-    Fixed base_angle_ = 0;
-    Fixed angle_step_ = 0;
-    Squeeze largest_{};
-    Squeeze squeeze_step_{};
+    Fixed m_smallest_radius = 0;
+    Fixed m_size_log = 0; // of the ratio between neighbouring sizes
+    Fixed m_base_angle = 0;
+    Fixed m_angle_step = 0;
+    Squeeze m_largest{};
+    Squeeze m_squeeze_step{};
 };
 
 // A squeeze never makes a dab of this radius thinner than a pixel.

@@ -63,27 +63,27 @@ HoseRows rows;
 class NozzleWriter
 {
 public:
-    explicit NozzleWriter(picture_record* target)
-        : target_(target),
-          state_(brush_state()),
-          recolors_(variant().grain_animator != ExpressionSource::None || state_.grain.clamped < 0xFFFF),
-          fades_(variant().opacity_animator != ExpressionSource::None || state_.opacity.clamped < 0xFFFF)
+    explicit NozzleWriter(PictureRecord* target)
+        : m_target(target),
+          m_state(brush_state()),
+          m_recolors(variant().grain_animator != ExpressionSource::None || m_state.grain.clamped < 0xFFFF),
+          m_fades(variant().opacity_animator != ExpressionSource::None || m_state.opacity.clamped < 0xFFFF)
     {
-        if (fades_)
-            engine_irip->SetFloatCombineOpacity(state_.opacity.clamped);
+        if (m_fades)
+            engine_irip->SetFloatCombineOpacity(m_state.opacity.clamped);
         const channel_item* node = *context.paint_target_node;
         if (node && node->kind >= ChannelKind::DocumentChannel && node->channel)
-            channel_ = database_ref_get(node->channel->database);
+            m_channel = database_ref_get(node->channel->database);
     }
 
     // False when no tile may be changed.
     bool Touch(const Rect& area) const
     {
-        IPictureDatabase* database = channel_ ? channel_ : database_ref_get(target_->pixels);
+        IPictureDatabase* database = m_channel ? m_channel : database_ref_get(m_target->pixels);
         if (!database)
             return false;
         const StrokeUndo undo = stroke_undo();
-        const int tile_width = channel_ ? tile_mask_width : tile_size;
+        const int tile_width = m_channel ? tile_mask_width : tile_size;
         bool ready = true;
         for (int row = area.top / tile_size; row <= (area.bottom - 1) / tile_size; ++row)
             for (int column = area.left / tile_width; column <= (area.right - 1) / tile_width; ++column)
@@ -95,36 +95,36 @@ public:
     void Write(int v, int h)
     {
         std::vector<uint32_t>& samples = rows.samples;
-        if (channel_)
+        if (m_channel)
             return WriteChannel(v, h, samples);
-        if (recolors_)
+        if (m_recolors)
             for (uint32_t& sample : samples)
-                sample = blend_pixels(state_.background_color, sample, state_.grain.clamped) | (sample & 0xFF000000);
-        row_.resize(samples.size());
-        target_->pixels->pb_get(v, h, int(samples.size()), row_.data());
+                sample = blend_pixels(m_state.background_color, sample, m_state.grain.clamped) | (sample & 0xFF000000);
+        m_row.resize(samples.size());
+        m_target->pixels->pb_get(v, h, int(samples.size()), m_row.data());
         ReadSelection(v, h);
-        if (state_.transparency_mode)
+        if (m_state.transparency_mode)
             MixOverWhite(samples);
-        else if (state_.sample_composite)
+        else if (m_state.sample_composite)
             MixColors(samples);
         else
             Combine(samples);
-        target_->pixels->pb_put(v, h, int(samples.size()), row_.data());
+        m_target->pixels->pb_put(v, h, int(samples.size()), m_row.data());
     }
 
 private:
     void ReadSelection(int v, int h)
     {
-        selection_ = row_;
-        if (state_.sample_composite)
-            host.get_picture_row(context.stroke_layer(), kDocumentPixels, int16_t(h), int16_t(v), int16_t(row_.size()),
-                                 selection_.data());
+        m_selection = m_row;
+        if (m_state.sample_composite)
+            host.get_picture_row(context.stroke_layer(), kDocumentPixels, int16_t(h), int16_t(v), int16_t(m_row.size()),
+                                 m_selection.data());
     }
 
     uint32_t SelectedAt(size_t i) const
     {
-        const uint32_t top = selection_[i] >> 24;
-        switch (state_.selection_kind) {
+        const uint32_t top = m_selection[i] >> 24;
+        switch (m_state.selection_kind) {
         case SelectionKind::None:
             return 255;
         case SelectionKind::ByInverseMask:
@@ -137,8 +137,8 @@ private:
     // A weight of 15 bits for one sample.
     int32_t WeightOf(uint32_t sample, size_t i) const
     {
-        const uint32_t coverage = 255 - (sample >> 24), x257 = uint32_t(state_.opacity.x257);
-        if (state_.selection_kind == SelectionKind::None)
+        const uint32_t coverage = 255 - (sample >> 24), x257 = uint32_t(m_state.opacity.x257);
+        if (m_state.selection_kind == SelectionKind::None)
             return int32_t(coverage * x257 >> 1);
         const uint32_t weight = coverage * SelectedAt(i) * x257;
         return weight > 255 ? int32_t((weight + 256) >> 9) : 0;
@@ -152,8 +152,8 @@ private:
             const int32_t weight = WeightOf(samples[i], i);
             if (weight >> 7 == 0)
                 continue;
-            const OverWhite seen = split_pixel_over_white(row_[i]);
-            row_[i] = encode_over_white(
+            const OverWhite seen = split_pixel_over_white(m_row[i]);
+            m_row[i] = encode_over_white(
                 {transparency_under_paint(seen.transparency, weight >> 7), Mixed(seen.red, red_of(samples[i]), weight),
                  Mixed(seen.green, green_of(samples[i]), weight), Mixed(seen.blue, blue_of(samples[i]), weight)});
         }
@@ -163,62 +163,62 @@ private:
     {
         for (size_t i = 0; i < samples.size(); ++i) {
             const int32_t weight = WeightOf(samples[i], i);
-            row_[i] = (row_[i] & 0xFF000000) |
-                      change_colors(row_[i], samples[i], [=](int32_t a, int32_t b) { return Mixed(a, b, weight); });
+            m_row[i] = (m_row[i] & 0xFF000000) |
+                       change_colors(m_row[i], samples[i], [=](int32_t a, int32_t b) { return Mixed(a, b, weight); });
         }
     }
 
     void Combine(const std::vector<uint32_t>& samples)
     {
-        const bool masked = target_->path_mode, inverse = target_->path_mode_alt;
+        const bool masked = m_target->path_mode, inverse = m_target->path_mode_alt;
         const RowCombineProc full = !masked   ? host.RIP_fc_max_mask_flat
                                     : inverse ? host.RIP_fc_max_mask_inv
                                               : host.RIP_fc_max_mask_norm;
         const RowCombineProc faded = !masked   ? host.RIP_fc_opacity_mask_flat
                                      : inverse ? host.RIP_fc_opacity_mask_inv
                                                : host.RIP_fc_opacity_mask_norm;
-        (fades_ ? faded : full)(row_.data(), samples.data(), int16_t(samples.size()));
+        (m_fades ? faded : full)(m_row.data(), samples.data(), int16_t(samples.size()));
     }
 
     // A channel takes the brightness of the cell.
     void WriteChannel(int v, int h, const std::vector<uint32_t>& samples)
     {
         constexpr int top_byte = 3;
-        const int32_t background = luminance(state_.background_color);
-        const int32_t opacity = fades_ ? state_.opacity.clamped : 0xFFFF;
-        row_.resize(samples.size());
-        channel_->pb_get_mask(v, h, int(samples.size()), row_.data(), top_byte, false);
+        const int32_t background = luminance(m_state.background_color);
+        const int32_t opacity = m_fades ? m_state.opacity.clamped : 0xFFFF;
+        m_row.resize(samples.size());
+        m_channel->pb_get_mask(v, h, int(samples.size()), m_row.data(), top_byte, false);
         ReadSelection(v, h);
         for (size_t i = 0; i < samples.size(); ++i) {
             int32_t light = luminance(samples[i]);
-            if (recolors_)
-                light = background + (((state_.grain.clamped / 2) * (light - background) + 0x4000) >> 15);
+            if (m_recolors)
+                light = background + (((m_state.grain.clamped / 2) * (light - background) + 0x4000) >> 15);
             const uint32_t coverage = (255 - (samples[i] >> 24)) * SelectedAt(i) / 255;
             const int32_t weight = int32_t(coverage * 257 * uint64_t(opacity) >> 17);
-            const int32_t old = int32_t(row_[i] >> 24);
+            const int32_t old = int32_t(m_row[i] >> 24);
             const int32_t mixed =
                 weight == 0x7FFF || weight == 0x7FFE ? light : old + (((light - old) * weight + 0x4000) >> 15);
-            row_[i] = uint32_t(mixed) << 24;
+            m_row[i] = uint32_t(mixed) << 24;
         }
-        channel_->pb_put_mask(v, h, int(samples.size()), row_.data(), top_byte, false);
+        m_channel->pb_put_mask(v, h, int(samples.size()), m_row.data(), top_byte, false);
     }
 
-    picture_record* const target_;
-    const BrushStateRec& state_;
-    const bool recolors_, fades_;
-    IPictureDatabase* channel_ = nullptr;
-    std::vector<uint32_t>& row_ = rows.target;
-    std::vector<uint32_t>& selection_ = rows.selection;
+    PictureRecord* const m_target;
+    const BrushStateRec& m_state;
+    const bool m_recolors, m_fades;
+    IPictureDatabase* m_channel = nullptr;
+    std::vector<uint32_t>& m_row = rows.target;
+    std::vector<uint32_t>& m_selection = rows.selection;
 };
 
 // The target's pixels among those of a rectangle; false for none.
-bool clip_to(const picture_record& target, Rect* area)
+bool clip_to(const PictureRecord& target, Rect* area)
 {
     const Rect whole = target.Whole(), all = *area;
     return SectRect(&all, &whole, area);
 }
 
-bool lay_upright(picture_record* target, const StructuredCloneParams& hose, const Rect& cell, Rect* area)
+bool lay_upright(PictureRecord* target, const StructuredCloneParams& hose, const Rect& cell, Rect* area)
 {
     const int down = cell.top - area->top, across = cell.left - area->left;
     if (!clip_to(*target, area))
@@ -235,7 +235,7 @@ bool lay_upright(picture_record* target, const StructuredCloneParams& hose, cons
     return true;
 }
 
-bool lay_turned(picture_record* target, const StructuredCloneParams& hose, const Rect& cell, int64_t index,
+bool lay_turned(PictureRecord* target, const StructuredCloneParams& hose, const Rect& cell, int64_t index,
                 const Fixed* position, const HoseChoice& choice, Rect* area)
 {
     // Reduced copies of a nozzle are asked for a cell and a place in it.
@@ -284,7 +284,7 @@ double snapped(double value, double size)
 
 } // namespace
 
-bool nozzle_dab(picture_record* target, const Fixed* position, const HoseChoice& choice,
+bool nozzle_dab(PictureRecord* target, const Fixed* position, const HoseChoice& choice,
                 const StructuredCloneParams& hose, bool advance, Rect* covered)
 {
     const bool has_cells = hose.nozzle && hose.columns > 0 && hose.width > 0 && hose.height > 0;

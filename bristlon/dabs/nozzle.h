@@ -17,7 +17,7 @@ struct HoseChoice {
 
 // Lays the chosen cell with its middle at `position`. With `advance` sequential ranks go on to their next cell. False
 // when nothing was drawn; else `covered` is the area of the target.
-bool nozzle_dab(picture_record* target, const Fixed* position, const HoseChoice& choice,
+bool nozzle_dab(PictureRecord* target, const Fixed* position, const HoseChoice& choice,
                 const StructuredCloneParams& hose, bool advance, Rect* covered);
 
 } // namespace bristlon

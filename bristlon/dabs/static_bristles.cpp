@@ -50,21 +50,21 @@ class BristleDab
 {
 public:
     BristleDab(const BrushVariant& brush, DabMask& mask, double radius, double phase_x, double phase_y)
-        : brush_(brush),
-          mask_(mask),
-          phase_x_(phase_x),
-          phase_y_(phase_y),
-          cell_(cell_size(std::pow(radius / brush.radius, double(brush.scale_size)) * brush.speckle_scale *
-                          (brush.use_feature_map ? feature_size_by_radius(brush) : 1) * bristle_points().count_root)),
-          reach_(radius / cell_)
+        : m_brush(brush),
+          m_mask(mask),
+          m_phase_x(phase_x),
+          m_phase_y(phase_y),
+          m_cell(cell_size(std::pow(radius / brush.radius, double(brush.scale_size)) * brush.speckle_scale *
+                           (brush.use_feature_map ? feature_size_by_radius(brush) : 1) * bristle_points().count_root)),
+          m_reach(radius / m_cell)
     {
     }
 
     void Draw()
     {
         const BristlePoints& points = bristle_points();
-        const int first_row = int(std::floor(PatternY(0))), last_row = int(std::floor(PatternY(mask_.rows)));
-        const int first_column = int(std::floor(PatternX(0))), last_column = int(std::floor(PatternX(mask_.columns)));
+        const int first_row = int(std::floor(PatternY(0))), last_row = int(std::floor(PatternY(m_mask.rows)));
+        const int first_column = int(std::floor(PatternX(0))), last_column = int(std::floor(PatternX(m_mask.columns)));
         for (const PlanePoint& place : points.places)
             for (int row = first_row; row <= last_row; ++row)
                 for (int column = first_column; column <= last_column; ++column)
@@ -79,26 +79,26 @@ private:
         return std::min(std::max(bristle_points().count_root / 2, pixels), largest);
     }
 
-    double PatternX(double column) const { return (column - mask_.centre_column - phase_x_) / cell_ + 0.5; }
-    double PatternY(double row) const { return (row - mask_.centre_row - phase_y_) / cell_ + 0.5; }
+    double PatternX(double column) const { return (column - m_mask.centre_column - m_phase_x) / m_cell + 0.5; }
+    double PatternY(double row) const { return (row - m_mask.centre_row - m_phase_y) / m_cell + 0.5; }
 
     void DrawBristle(double x, double y, double mean_weight)
     {
-        const double dx = x - centre_x_, dy = y - centre_y_, square = dx * dx + dy * dy;
-        if (!(square < reach_ * reach_))
+        const double dx = x - m_centre_x, dy = y - m_centre_y, square = dx * dx + dy * dy;
+        if (!(square < m_reach * m_reach))
             return;
         const double distance = std::sqrt(square);
-        const double fall_off = std::min(1.0, 5 * (1 - distance / reach_));
+        const double fall_off = std::min(1.0, 5 * (1 - distance / m_reach));
         // The thinnest hairs, at the rim, are smaller than the way from dab to dab, and would leave dotted lines.
         constexpr double thinnest = 0.35;
-        if (brush_.use_feature_map && fall_off < thinnest)
+        if (m_brush.use_feature_map && fall_off < thinnest)
             return;
-        const double chance = random_state_next(random_state_) / 2147483647.0;
-        double radius = ((chance - 0.5) * brush_.rand_rad + 1) * brush_.factor * mean_weight * fall_off;
+        const double chance = random_state_next(m_random_state) / 2147483647.0;
+        double radius = ((chance - 0.5) * m_brush.rand_rad + 1) * m_brush.factor * mean_weight * fall_off;
         double strength = 1;
-        if (!(radius >= 1 / cell_)) {
-            strength = std::max(radius * cell_, 0.0);
-            radius = 1 / cell_;
+        if (!(radius >= 1 / m_cell)) {
+            strength = std::max(radius * m_cell, 0.0);
+            radius = 1 / m_cell;
         }
         constexpr double whole_cell = 1; // leaves no gaps
         FillDisc(x, y, std::min(radius, whole_cell), strength);
@@ -107,36 +107,36 @@ private:
     void FillDisc(double x, double y, double radius, double strength)
     {
         const auto pixel = [this](double pattern, int centre, double phase, int end) {
-            return int(std::clamp((pattern - 0.5) * cell_ + centre + phase, -1.0, double(end)));
+            return int(std::clamp((pattern - 0.5) * m_cell + centre + phase, -1.0, double(end)));
         };
-        const int top = std::max(pixel(y - radius, mask_.centre_row, phase_y_, mask_.rows), 0);
-        const int bottom = std::min(pixel(y + radius, mask_.centre_row, phase_y_, mask_.rows) + 1, mask_.rows - 1);
-        const int left = std::max(pixel(x - radius, mask_.centre_column, phase_x_, mask_.columns), 0);
+        const int top = std::max(pixel(y - radius, m_mask.centre_row, m_phase_y, m_mask.rows), 0);
+        const int bottom = std::min(pixel(y + radius, m_mask.centre_row, m_phase_y, m_mask.rows) + 1, m_mask.rows - 1);
+        const int left = std::max(pixel(x - radius, m_mask.centre_column, m_phase_x, m_mask.columns), 0);
         const int right =
-            std::min(pixel(x + radius, mask_.centre_column, phase_x_, mask_.columns) + 1, mask_.columns - 1);
+            std::min(pixel(x + radius, m_mask.centre_column, m_phase_x, m_mask.columns) + 1, m_mask.columns - 1);
         for (int row = top; row <= bottom; ++row) {
             const double dy = PatternY(row) - y;
             for (int column = left; column <= right; ++column) {
                 const double dx = PatternX(column) - x, square = dx * dx + dy * dy;
                 if (square > radius * radius)
                     continue;
-                const double coverage = std::min(1.0, (radius - std::sqrt(square)) * cell_);
-                uint8_t& pixel = mask_.row(row)[column];
+                const double coverage = std::min(1.0, (radius - std::sqrt(square)) * m_cell);
+                uint8_t& pixel = m_mask.row(row)[column];
                 pixel = std::max(pixel, uint8_t(coverage * strength * 255));
             }
         }
     }
 
-    const BrushVariant& brush_;
-    DabMask& mask_;
-    const double phase_x_, phase_y_;
-    const double cell_; // pixels
-    const double reach_;
+    const BrushVariant& m_brush;
+    DabMask& m_mask;
+    const double m_phase_x, m_phase_y;
+    const double m_cell; // pixels
+    const double m_reach;
     // The disc moves with its hairs where they grow; else it stays on the whole pixel, and hairs come and go at the
     // rim.
-    const double centre_x_ = brush_.use_feature_map ? 0.5 : PatternX(mask_.centre_column);
-    const double centre_y_ = brush_.use_feature_map ? 0.5 : PatternY(mask_.centre_row);
-    int32_t random_state_ = 19088743;
+    const double m_centre_x = m_brush.use_feature_map ? 0.5 : PatternX(m_mask.centre_column);
+    const double m_centre_y = m_brush.use_feature_map ? 0.5 : PatternY(m_mask.centre_row);
+    int32_t m_random_state = 19088743;
 };
 
 } // namespace

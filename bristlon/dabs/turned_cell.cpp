@@ -21,27 +21,28 @@ int first_centre(double edge)
 } // namespace
 
 TurnedCell::TurnedCell(const Rect& cell, const Fixed* centre, const Fixed* position, Fixed scale, uint16_t angle)
-    : scale_(std::max(scale, 256) / 65536.0),
-      centre_{centre[0] / 65536.0, centre[1] / 65536.0},
-      position_{position[0] / 65536.0, position[1] / 65536.0}
+    : m_scale(std::max(scale, 256) / 65536.0),
+      m_centre{centre[0] / 65536.0, centre[1] / 65536.0},
+      m_position{position[0] / 65536.0, position[1] / 65536.0}
 {
     const double radians = angle * 2 * std::numbers::pi / 65536;
-    cosine_ = std::cos(radians);
-    sine_ = std::sin(radians);
+    m_cosine = std::cos(radians);
+    m_sine = std::sin(radians);
     const auto placed = [this](double x, double y) {
-        const double across = (x - centre_.x) * scale_, down = (y - centre_.y) * scale_;
-        return PlanePoint{position_.x + cosine_ * across + sine_ * down, position_.y - sine_ * across + cosine_ * down};
+        const double across = (x - m_centre.x) * m_scale, down = (y - m_centre.y) * m_scale;
+        return PlanePoint{m_position.x + m_cosine * across + m_sine * down,
+                          m_position.y - m_sine * across + m_cosine * down};
     };
-    corners_ = {placed(cell.left, cell.top), placed(cell.right, cell.top), placed(cell.right, cell.bottom),
-                placed(cell.left, cell.bottom)};
+    m_corners = {placed(cell.left, cell.top), placed(cell.right, cell.top), placed(cell.right, cell.bottom),
+                 placed(cell.left, cell.bottom)};
 }
 
 Rect TurnedCell::Bounds() const
 {
     const auto [left, right] =
-        std::minmax_element(corners_.begin(), corners_.end(), [](PlanePoint a, PlanePoint b) { return a.x < b.x; });
+        std::minmax_element(m_corners.begin(), m_corners.end(), [](PlanePoint a, PlanePoint b) { return a.x < b.x; });
     const auto [top, bottom] =
-        std::minmax_element(corners_.begin(), corners_.end(), [](PlanePoint a, PlanePoint b) { return a.y < b.y; });
+        std::minmax_element(m_corners.begin(), m_corners.end(), [](PlanePoint a, PlanePoint b) { return a.y < b.y; });
     const auto edge = [](double at) { return int16_t(std::clamp(first_centre(at), -32768, 32767)); };
     return {edge(top->y), edge(left->x), edge(bottom->y), edge(right->x)};
 }
@@ -50,9 +51,9 @@ TurnedCell::Columns TurnedCell::ColumnsOf(int row) const
 {
     const double y = row + 0.5;
     double left = HUGE_VAL, right = -HUGE_VAL;
-    for (size_t i = 0; i < corners_.size(); ++i) {
-        const PlanePoint& a = corners_[i];
-        const PlanePoint& b = corners_[(i + 1) % corners_.size()];
+    for (size_t i = 0; i < m_corners.size(); ++i) {
+        const PlanePoint& a = m_corners[i];
+        const PlanePoint& b = m_corners[(i + 1) % m_corners.size()];
         if ((a.y <= y) == (b.y <= y))
             continue;
         const double x = a.x + (y - a.y) * (b.x - a.x) / (b.y - a.y);
@@ -64,14 +65,14 @@ TurnedCell::Columns TurnedCell::ColumnsOf(int row) const
 
 TurnedCell::SourcePoint TurnedCell::SourceOf(int column, int row) const
 {
-    const double across = (column + 0.5 - position_.x) / scale_, down = (row + 0.5 - position_.y) / scale_;
-    return {to_fixed(centre_.x + cosine_ * across - sine_ * down),
-            to_fixed(centre_.y + sine_ * across + cosine_ * down)};
+    const double across = (column + 0.5 - m_position.x) / m_scale, down = (row + 0.5 - m_position.y) / m_scale;
+    return {to_fixed(m_centre.x + m_cosine * across - m_sine * down),
+            to_fixed(m_centre.y + m_sine * across + m_cosine * down)};
 }
 
 TurnedCell::SourcePoint TurnedCell::Step() const
 {
-    return {to_fixed(cosine_ / scale_), to_fixed(sine_ / scale_)};
+    return {to_fixed(m_cosine / m_scale), to_fixed(m_sine / m_scale)};
 }
 
 } // namespace bristlon

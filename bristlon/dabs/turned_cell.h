@@ -31,13 +31,13 @@ public:
     SourcePoint SourceOf(int column, int row) const;
     SourcePoint Step() const;
 
-    double Scale() const { return scale_; }
+    double Scale() const { return m_scale; }
 
 private:
-    double scale_;
-    double cosine_, sine_;
-    PlanePoint centre_, position_;
-    std::array<PlanePoint, 4> corners_; // in the target, one after the other
+    double m_scale;
+    double m_cosine, m_sine;
+    PlanePoint m_centre, m_position;
+    std::array<PlanePoint, 4> m_corners; // in the target, one after the other
 };
 
 } // namespace bristlon

@@ -68,48 +68,49 @@ double bearing_of(BrushSavePnt& point)
 
 void BitmapTip::Begin()
 {
-    renew(tip_, {});
+    renew(m_tip, {});
 }
 
 void BitmapTip::Follow(BrushSavePnt& point, bool first)
 {
-    const SpacePoint pen = {fraction(point.x), -fraction(point.y), pen_height(tip_->shape(), fraction(point.pressure))};
-    tip_->Step({pen, bearing_of(point), fraction(point.tilt), fraction(point.rotation)}, 1, first);
-    point.x = to_fixed(tip_->GuideTip().x);
-    point.y = to_fixed(-tip_->GuideTip().y);
+    const SpacePoint pen = {fraction(point.x), -fraction(point.y),
+                            pen_height(m_tip->shape(), fraction(point.pressure))};
+    m_tip->Step({pen, bearing_of(point), fraction(point.tilt), fraction(point.rotation)}, 1, first);
+    point.x = to_fixed(m_tip->GuideTip().x);
+    point.y = to_fixed(-m_tip->GuideTip().y);
 }
 
 void BristleTip::Begin(std::vector<BrushBristle>& bristles, const BrushTrackingState& first)
 {
     constexpr double slowest = 50, fastest = 10;
-    renew(tip_, bristles);
-    step_ = 0;
-    splay_ = 0;
-    offset_ = {};
-    if (!tip_) {
+    renew(m_tip, bristles);
+    m_step = 0;
+    m_splay = 0;
+    m_offset = {};
+    if (!m_tip) {
         for (BrushBristle& bristle : bristles)
             bristle.tip_factor = 1;
         return;
     }
     constexpr int usual_points = 4, most_points = 31; // for each sample of the pen, with those put between samples
     const int points = std::clamp(1 + variant().ncubicintermediates, 1, most_points);
-    ramp_steps_ = std::max(int(std::lerp(slowest, fastest, limited(variant().boost, 1))) * points / usual_points, 1);
+    m_ramp_steps = std::max(int(std::lerp(slowest, fastest, limited(variant().boost, 1))) * points / usual_points, 1);
     BrushSavePnt upright = *first.point;
     upright.tilt = 0;
     Deform(bristles, {&upright, first.distance, first.step_x, first.step_y}, true);
-    splay_ = 0;
+    m_splay = 0;
 }
 
 BristleTip::Paint BristleTip::Step(std::vector<BrushBristle>& bristles, const BrushTrackingState& current)
 {
     Deform(bristles, current, false);
-    const int step = step_++;
+    const int step = m_step++;
     return step == 0 ? Paint::Nothing : step == 1 ? Paint::FirstDab : Paint::Segment;
 }
 
 void BristleTip::Press(std::vector<BrushBristle>& bristles, const BrushTrackingState& at)
 {
-    step_ = ramp_steps_;
+    m_step = m_ramp_steps;
     Deform(bristles, at, false);
     constexpr float dot = 1; // pixels that a bristle marks which only comes down
     for (BrushBristle& bristle : bristles)
@@ -120,39 +121,39 @@ void BristleTip::Press(std::vector<BrushBristle>& bristles, const BrushTrackingS
 // Dragging against the bristles spreads them, dragging along closes them again.
 void BristleTip::Splay(double ramp)
 {
-    const SpacePoint& way = tip_->movement();
+    const SpacePoint& way = m_tip->movement();
     const double change = 0.005 * std::hypot(way.x, way.y) * ramp;
-    const TipMaterial& material = tip_->shape().material;
-    if (dot(way, tip_->frame().z) >= 0)
-        splay_ = std::max(splay_ - change, 0.0);
+    const TipMaterial& material = m_tip->shape().material;
+    if (dot(way, m_tip->frame().z) >= 0)
+        m_splay = std::max(m_splay - change, 0.0);
     else
-        splay_ = std::min(splay_ + change, (1 - material.rigidity) * material.friction);
+        m_splay = std::min(m_splay + change, (1 - material.rigidity) * material.friction);
 }
 
 void BristleTip::Deform(std::vector<BrushBristle>& bristles, const BrushTrackingState& at, bool first)
 {
     constexpr double eighth_turn = 0.125;
     BrushSavePnt& point = *at.point;
-    const double along_ramp = step_ < ramp_steps_ ? double(step_) / ramp_steps_ : 1, ramp = along_ramp * along_ramp;
+    const double along_ramp = m_step < m_ramp_steps ? double(m_step) / m_ramp_steps : 1, ramp = along_ramp * along_ramp;
     const double pressure = fraction(point.pressure) * ramp;
     const double smallest = variant().min_radius_fraction;
     const double spread = smallest + (1 - smallest) * expression_value(size_expression(), at);
-    const SpacePoint pen = {fraction(point.x) - offset_.x, -fraction(point.y) - offset_.y,
-                            pen_height(tip_->shape(), pressure)};
-    tip_->Step({pen, bearing_of(point), fraction(point.tilt), fraction(point.rotation) + eighth_turn}, spread, first);
+    const SpacePoint pen = {fraction(point.x) - m_offset.x, -fraction(point.y) - m_offset.y,
+                            pen_height(m_tip->shape(), pressure)};
+    m_tip->Step({pen, bearing_of(point), fraction(point.tilt), fraction(point.rotation) + eighth_turn}, spread, first);
     Splay(ramp);
 
-    const double length = tip_->shape().material.length, contact = length / 4;
-    const double apart = splay_ < 0.5 ? 2 * splay_ * splay_ : 1 - 2 * (1 - splay_) * (1 - splay_);
+    const double length = m_tip->shape().material.length, contact = length / 4;
+    const double apart = m_splay < 0.5 ? 2 * m_splay * m_splay : 1 - 2 * (1 - m_splay) * (1 - m_splay);
     const double press = pressure < 0.75 ? pressure / 3 + 0.5 : pressure;
     for (size_t i = 0; i < bristles.size(); ++i) {
-        const SpacePoint& tip = tip_->BristleTip(i);
-        const double height = std::max(0.0, tip.z + length * (1 - tip_->BristleWeight(i)) * (1 - 0.8 * press));
-        bristles[i].x = float(tip.x + apart * (tip.x - tip_->pen().x));
-        bristles[i].y = float(-(tip.y + apart * (tip.y - tip_->pen().y)));
+        const SpacePoint& tip = m_tip->BristleTip(i);
+        const double height = std::max(0.0, tip.z + length * (1 - m_tip->BristleWeight(i)) * (1 - 0.8 * press));
+        bristles[i].x = float(tip.x + apart * (tip.x - m_tip->pen().x));
+        bristles[i].y = float(-(tip.y + apart * (tip.y - m_tip->pen().y)));
         bristles[i].tip_factor = height < contact ? float(pressure * (contact - height) / contact) : 0;
     }
-    offset_ = tip_->TipOffset();
+    m_offset = m_tip->TipOffset();
     host.update_brush_ghost(0, 0, 0, 0, 0, 0);
 }
 

@@ -108,7 +108,7 @@ CSqp::Slopes CSqp::SlopesAt(const Vector& x, const std::vector<int>& active) con
     Vector probe = x;
     for (size_t i = 0; i < x.size(); ++i) {
         double step = std::abs(smallest_step * x[i]);
-        if (step < limits_.tolerance || step < smallest_step)
+        if (step < m_limits.tolerance || step < smallest_step)
             step = smallest_step;
         probe[i] = x[i] + step;
         slopes.objective[i] = (Evaluate(probe, next) - value) / step;
@@ -159,11 +159,11 @@ bool CSqp::Solve(std::span<double> result) const
         state.curvature[i][i] = 1;
 
     Vector constraints(all);
-    for (int iteration = 0; iteration < limits_.iterations; ++iteration) {
+    for (int iteration = 0; iteration < m_limits.iterations; ++iteration) {
         Evaluate(x, constraints);
         std::vector<int> active;
         for (int c = 0; c < int(all); ++c)
-            if (c < limits_.equalities || constraints[size_t(c)] > 0 || state.multipliers[size_t(c)] != 0)
+            if (c < m_limits.equalities || constraints[size_t(c)] > 0 || state.multipliers[size_t(c)] != 0)
                 active.push_back(c);
         state.active = active;
         const Slopes slopes = SlopesAt(x, active);
@@ -208,7 +208,7 @@ bool CSqp::Solve(std::span<double> result) const
                              moved(next_pull, lagrangian_slope(slopes.objective, slopes.constraints, multipliers), -1));
         x = next;
         std::ranges::copy(x, result.begin());
-        if (std::sqrt(rest) < limits_.tolerance)
+        if (std::sqrt(rest) < m_limits.tolerance)
             return true;
     }
     return false;

@@ -24,7 +24,7 @@ protected:
         int iterations = 1000;
         double tolerance = 0;
     };
-    explicit CSqp(const Limits& limits) : limits_(limits) {}
+    explicit CSqp(const Limits& limits) : m_limits(limits) {}
 
     // The function's value; writes those of the constraints.
     virtual double Evaluate(std::span<const double> x, std::span<double> constraints) const = 0;
@@ -37,14 +37,14 @@ private:
     };
     struct State;
 
-    int ConstraintCount() const { return limits_.equalities + limits_.inequalities; }
-    bool IsViolated(int constraint, double value) const { return constraint < limits_.equalities || value >= 0; }
+    int ConstraintCount() const { return m_limits.equalities + m_limits.inequalities; }
+    bool IsViolated(int constraint, double value) const { return constraint < m_limits.equalities || value >= 0; }
     Slopes SlopesAt(const Vector& x, const std::vector<int>& active) const;
     double Merit(const Vector& x, const Vector& penalties) const;
     bool FindStep(const State& state, const Slopes& slopes, const Vector& constraints, Vector& step,
                   Vector& multipliers) const;
 
-    const Limits limits_;
+    const Limits m_limits;
 };
 
 } // namespace bristlon

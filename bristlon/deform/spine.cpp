@@ -34,22 +34,22 @@ CSpine::CSpine(double x, double y, double reach, double lean, bool in_blade, con
             .inequalities = joints,
             .iterations = 20,
             .tolerance = 0.0001}),
-      in_blade_(in_blade),
-      friction_((material.friction + 0.25) * 0.05)
+      m_in_blade(in_blade),
+      m_friction((material.friction + 0.25) * 0.05)
 {
-    if (in_blade_) {
-        mount_ = joint_frame(x, x >= 0 ? 3 * pi / 4 : pi / 4, pi / 4, -pi / 2);
-        rest_[0].first = x < 0 ? 3 * pi / 4 : pi / 4;
+    if (m_in_blade) {
+        m_mount = joint_frame(x, x >= 0 ? 3 * pi / 4 : pi / 4, pi / 4, -pi / 2);
+        m_rest[0].first = x < 0 ? 3 * pi / 4 : pi / 4;
     } else {
-        mount_ = joint_frame(std::hypot(x, y), pi / 2, 0, std::atan2(y, x));
-        rest_[0].first = lean;
+        m_mount = joint_frame(std::hypot(x, y), pi / 2, 0, std::atan2(y, x));
+        m_rest[0].first = lean;
     }
     constexpr double whole = joints * (joints + 1) / 2.0;
-    const double share = in_blade_ && reach > 0 ? 1 - std::abs(x) / reach : 1;
+    const double share = m_in_blade && reach > 0 ? 1 - std::abs(x) / reach : 1;
     for (int j = 0; j < joints; ++j) {
         const double left = joints - j;
-        lengths_[size_t(j)] = material.length * left / whole * share;
-        stiffness_[size_t(j)] =
+        m_lengths[size_t(j)] = material.length * left / whole * share;
+        m_stiffness[size_t(j)] =
             10 * left * std::pow(5, material.rigidity * left) / (joints * std::pow(5, material.rigidity * joints));
     }
     Rest();
@@ -57,21 +57,21 @@ CSpine::CSpine(double x, double y, double reach, double lean, bool in_blade, con
 
 void CSpine::Rest()
 {
-    angles_ = rest_;
-    bend_step_ = {};
-    steps_left_ = 0;
-    places_ = before_ = {};
-    pen_ = pen_way_ = {};
+    m_angles = m_rest;
+    m_bend_step = {};
+    m_steps_left = 0;
+    m_places = m_before = {};
+    m_pen = m_pen_way = {};
 }
 
 CSpine::Places CSpine::PlacesFor(const std::array<Angles, joints>& angles) const
 {
     Places places;
-    Frame frame = root_;
+    Frame frame = m_root;
     for (size_t j = 0; j < joints; ++j) {
         // The root turns about its own length where the others bend to the side.
         const double second = angles[j].second;
-        frame = joint_frame(lengths_[j], angles[j].first, j ? second : 0, j ? 0 : second).In(frame);
+        frame = joint_frame(m_lengths[j], angles[j].first, j ? second : 0, j ? 0 : second).In(frame);
         places[j] = frame.origin;
     }
     return places;
@@ -79,9 +79,9 @@ CSpine::Places CSpine::PlacesFor(const std::array<Angles, joints>& angles) const
 
 std::array<CSpine::Angles, CSpine::joints> CSpine::AnglesFrom(std::span<const double> x) const
 {
-    std::array<Angles, joints> angles = angles_;
+    std::array<Angles, joints> angles = m_angles;
     for (size_t j = 0; j < joints; ++j) {
-        if (in_blade_) {
+        if (m_in_blade) {
             angles[j].second = x[j];
         } else {
             angles[j].first = x[j];
@@ -93,8 +93,9 @@ std::array<CSpine::Angles, CSpine::joints> CSpine::AnglesFrom(std::span<const do
 
 double CSpine::BendFromRest(const std::array<Angles, joints>& angles, size_t joint) const
 {
-    const double first = angles[joint].first - rest_[joint].first, second = angles[joint].second - rest_[joint].second;
-    return in_blade_ ? std::abs(second) : std::acos(std::clamp(std::cos(first) * std::cos(second), -1.0, 1.0));
+    const double first = angles[joint].first - m_rest[joint].first,
+                 second = angles[joint].second - m_rest[joint].second;
+    return m_in_blade ? std::abs(second) : std::acos(std::clamp(std::cos(first) * std::cos(second), -1.0, 1.0));
 }
 
 // The work of bending and of dragging over the paper; no joint may lie below it.
@@ -107,18 +108,18 @@ double CSpine::Evaluate(std::span<const double> x, std::span<double> constraints
     for (size_t j = 0; j < joints; ++j) {
         constraints[j] = -places[j].z;
         const double bend = BendFromRest(angles, j);
-        work += 0.5 * stiffness_[j] * bend * bend;
+        work += 0.5 * m_stiffness[j] * bend * bend;
         if (j == 0)
             continue;
-        strain += bend / pi * stiffness_[j];
-        if (before_[j].z >= touching)
+        strain += bend / pi * m_stiffness[j];
+        if (m_before[j].z >= touching)
             continue;
-        SpacePoint along = before_[j] - before_[j - 1];
+        SpacePoint along = m_before[j] - m_before[j - 1];
         constexpr double shortest = 0.001;
         if (const double length = along.Length(); length > shortest)
             along = 1 / length * along;
-        work += (places[j] - before_[j]).Length() * strain * std::hypot(along.x, along.y) *
-                (1 + dot(along, pen_way_) * friction_);
+        work += (places[j] - m_before[j]).Length() * strain * std::hypot(along.x, along.y) *
+                (1 + dot(along, m_pen_way) * m_friction);
     }
     return work;
 }
@@ -126,30 +127,30 @@ double CSpine::Evaluate(std::span<const double> x, std::span<double> constraints
 // Works out now and then where the bending leads, and goes there in even steps: a jump would show in the stroke.
 void CSpine::Bend()
 {
-    if (steps_left_ == 0) {
-        steps_left_ = steps_between_bends() + 1;
-        PlanBend(steps_left_);
+    if (m_steps_left == 0) {
+        m_steps_left = steps_between_bends() + 1;
+        PlanBend(m_steps_left);
     }
-    --steps_left_;
+    --m_steps_left;
     for (size_t j = 0; j < joints; ++j) {
-        angles_[j].first += bend_step_[j].first;
-        angles_[j].second += bend_step_[j].second;
+        m_angles[j].first += m_bend_step[j].first;
+        m_angles[j].second += m_bend_step[j].second;
     }
 }
 
 void CSpine::PlanBend(int steps)
 {
-    bend_step_ = {};
+    m_bend_step = {};
     std::array<double, 2 * joints> x{};
     for (size_t j = 0; j < joints; ++j) {
-        if (in_blade_) {
-            x[j] = angles_[j].second;
+        if (m_in_blade) {
+            x[j] = m_angles[j].second;
         } else {
-            x[j] = angles_[j].first;
-            x[joints + j] = angles_[j].second = std::fmod(angles_[j].second, 2 * pi);
+            x[j] = m_angles[j].first;
+            x[joints + j] = m_angles[j].second = std::fmod(m_angles[j].second, 2 * pi);
         }
     }
-    if (!Solve(std::span(x).first(in_blade_ ? joints : 2 * joints)))
+    if (!Solve(std::span(x).first(m_in_blade ? joints : 2 * joints)))
         return;
     const std::array<Angles, joints> solved = AnglesFrom(x);
     const double fastest = pi / 32 * (1 + boost());
@@ -158,22 +159,22 @@ void CSpine::PlanBend(int steps)
         return change * std::max(0.1, 1 - std::abs(change) / fastest) / steps;
     };
     for (size_t j = 0; j < joints; ++j)
-        bend_step_[j] = {step(angles_[j].first, solved[j].first), step(angles_[j].second, solved[j].second)};
+        m_bend_step[j] = {step(m_angles[j].first, solved[j].first), step(m_angles[j].second, solved[j].second)};
 }
 
 void CSpine::Place(const SpacePoint& pen, const Frame& base, bool bend)
 {
-    pen_way_ = pen - pen_;
-    if (const double way = pen_way_.Length(); way > 0)
-        pen_way_ = 1 / way * pen_way_;
-    pen_ = pen;
-    root_ = mount_.In(base);
-    root_.origin = root_.origin + pen;
-    before_ = places_;
-    places_ = PlacesFor(angles_);
+    m_pen_way = pen - m_pen;
+    if (const double way = m_pen_way.Length(); way > 0)
+        m_pen_way = 1 / way * m_pen_way;
+    m_pen = pen;
+    m_root = m_mount.In(base);
+    m_root.origin = m_root.origin + pen;
+    m_before = m_places;
+    m_places = PlacesFor(m_angles);
     if (bend) {
         Bend();
-        places_ = PlacesFor(angles_);
+        m_places = PlacesFor(m_angles);
     }
 }
 

@@ -30,7 +30,7 @@ public:
     // Follows the pen. Every so often the bending is worked out anew.
     void Place(const SpacePoint& pen, const Frame& base, bool bend);
 
-    const SpacePoint& tip() const { return places_[joints - 1]; }
+    const SpacePoint& tip() const { return m_places[joints - 1]; }
     void Rest(); // straightens and forgets where it was
 
 private:
@@ -46,17 +46,17 @@ private:
     void Bend();
     void PlanBend(int steps);
 
-    const bool in_blade_;
-    const double friction_;
-    Frame mount_; // in the tip
-    std::array<double, joints> lengths_{}, stiffness_{};
-    std::array<Angles, joints> rest_{}, angles_{};
+    const bool m_in_blade;
+    const double m_friction;
+    Frame m_mount; // in the tip
+    std::array<double, joints> m_lengths{}, m_stiffness{};
+    std::array<Angles, joints> m_rest{}, m_angles{};
 
-    Frame root_; // in the world
-    SpacePoint pen_, pen_way_;
-    Places places_{}, before_{};
-    std::array<Angles, joints> bend_step_{};
-    int steps_left_ = 0; // until the bending is worked out again
+    Frame m_root; // in the world
+    SpacePoint m_pen, m_pen_way;
+    Places m_places{}, m_before{};
+    std::array<Angles, joints> m_bend_step{};
+    int m_steps_left = 0; // until the bending is worked out again
 };
 
 } // namespace bristlon

@@ -40,52 +40,52 @@ double flattened(double x, double y, double radius, double roundness)
 
 } // namespace
 
-DeformableTip::DeformableTip(const TipShape& shape, std::span<const BrushBristle> bristles) : shape_(shape)
+DeformableTip::DeformableTip(const TipShape& shape, std::span<const BrushBristle> bristles) : m_shape(shape)
 {
     if (bristles.empty())
-        guides_.emplace_back(0, 0, sqrt2 * shape_.radius, pi / 2, shape_.IsBlade(), shape_.material);
-    else if (shape_.IsBlade())
+        m_guides.emplace_back(0, 0, sqrt2 * m_shape.radius, pi / 2, m_shape.IsBlade(), m_shape.material);
+    else if (m_shape.IsBlade())
         AddBladeGuides();
     else
         AddRoundGuides();
-    bristles_.reserve(bristles.size());
+    m_bristles.reserve(bristles.size());
     for (const BrushBristle& bristle : bristles)
-        bristles_.push_back(BristleFor(bristle));
-    tips_.resize(bristles.size());
+        m_bristles.push_back(BristleFor(bristle));
+    m_tips.resize(bristles.size());
     Reset();
 }
 
 void DeformableTip::AddRoundGuides()
 {
-    const double reach = sqrt2 * shape_.radius;
+    const double reach = sqrt2 * m_shape.radius;
     for (size_t i = 0; i + 1 < guide_count; ++i) {
         const double angle = 2 * pi * double(i + 1) / double(guide_count - 1);
-        guides_.emplace_back(reach * std::cos(angle), reach * std::sin(angle), reach, (1 - shape_.fan) * pi / 2, false,
-                             shape_.material);
+        m_guides.emplace_back(reach * std::cos(angle), reach * std::sin(angle), reach, (1 - m_shape.fan) * pi / 2,
+                              false, m_shape.material);
     }
-    guides_.emplace_back(0, 0, reach, pi / 2, false, shape_.material);
+    m_guides.emplace_back(0, 0, reach, pi / 2, false, m_shape.material);
 }
 
 void DeformableTip::AddBladeGuides()
 {
-    const double reach = sqrt2 * shape_.radius;
+    const double reach = sqrt2 * m_shape.radius;
     for (size_t i = 0; i < guide_count; ++i) {
         const double x = -reach + double(i) * 2 * reach / double(guide_count - 1);
-        guides_.emplace_back(x, 0, reach, pi / 2, true, shape_.material);
+        m_guides.emplace_back(x, 0, reach, pi / 2, true, m_shape.material);
     }
 }
 
 DeformableTip::Bristle DeformableTip::BristleFor(const BrushBristle& bristle) const
 {
-    const double radius = std::max(shape_.radius, 1e-3);
-    double x = bristle.offset_x, y = shape_.roundness * bristle.offset_y;
-    if (is_flat_dab(shape_.dab_type))
-        y = flattened(x, bristle.offset_y, radius, shape_.roundness);
-    if (shape_.IsBlade())
+    const double radius = std::max(m_shape.radius, 1e-3);
+    double x = bristle.offset_x, y = m_shape.roundness * bristle.offset_y;
+    if (is_flat_dab(m_shape.dab_type))
+        y = flattened(x, bristle.offset_y, radius, m_shape.roundness);
+    if (m_shape.IsBlade())
         x += radius; // the edge starts at the pen; the tip is centred on it
     const double outward = std::hypot(x, y) / radius;
-    Bristle result = {profile_curve(shape_.profile_kind, shape_.profile, outward), {}};
-    if (!shape_.IsBlade()) {
+    Bristle result = {profile_curve(m_shape.profile_kind, m_shape.profile, outward), {}};
+    if (!m_shape.IsBlade()) {
         result.guides = guide_weights(x / radius, y / radius);
         return result;
     }
@@ -99,53 +99,53 @@ DeformableTip::Bristle DeformableTip::BristleFor(const BrushBristle& bristle) co
 
 void DeformableTip::Reset()
 {
-    for (CSpine& guide : guides_)
+    for (CSpine& guide : m_guides)
         guide.Rest();
-    pose_ = {};
-    movement_ = {};
+    m_pose = {};
+    m_movement = {};
 }
 
 void DeformableTip::Step(const Pose& pose, double spread, bool first)
 {
-    const SpacePoint before = pose_.pen;
+    const SpacePoint before = m_pose.pen;
     const double share = first ? 1 : limited(variant().boost, 1) * 0.09 + 0.01;
-    pose_ = {pose.pen, approached(pose_.bearing, pose.bearing, share), std::lerp(pose_.tilt, pose.tilt, share),
-             approached(pose_.rotation, pose.rotation, share)};
-    frame_ = pen_frame(pose_.bearing, pose_.tilt, pose_.rotation);
-    if (shape_.IsBlade()) { // however long it is, all of its edge lies on the paper
+    m_pose = {pose.pen, approached(m_pose.bearing, pose.bearing, share), std::lerp(m_pose.tilt, pose.tilt, share),
+              approached(m_pose.rotation, pose.rotation, share)};
+    m_frame = pen_frame(m_pose.bearing, m_pose.tilt, m_pose.rotation);
+    if (m_shape.IsBlade()) { // however long it is, all of its edge lies on the paper
         double highest = -1e9;
-        for (CSpine& guide : guides_) {
-            guide.Place(pose_.pen, frame_, false);
+        for (CSpine& guide : m_guides) {
+            guide.Place(m_pose.pen, m_frame, false);
             highest = std::max(highest, guide.tip().z);
         }
-        pose_.pen.z -= highest;
+        m_pose.pen.z -= highest;
     }
-    movement_ = first ? SpacePoint{} : pose_.pen - before;
-    for (CSpine& guide : guides_)
-        guide.Place(pose_.pen, frame_, true);
+    m_movement = first ? SpacePoint{} : m_pose.pen - before;
+    for (CSpine& guide : m_guides)
+        guide.Place(m_pose.pen, m_frame, true);
 
-    const SpacePoint& middle = guides_[shape_.IsBlade() ? guides_.size() / 2 : guides_.size() - 1].tip();
-    const int count = int(bristles_.size());
+    const SpacePoint& middle = m_guides[m_shape.IsBlade() ? m_guides.size() / 2 : m_guides.size() - 1].tip();
+    const int count = int(m_bristles.size());
     constexpr int bristles_worth_a_team = 4000;
 #pragma omp parallel for schedule(static) if (count >= bristles_worth_a_team)
     for (int i = 0; i < count; ++i) {
         SpacePoint tip;
         for (size_t k = 0; k < guide_count; ++k)
-            tip = tip + bristles_[size_t(i)].guides[k] * guides_[k].tip();
+            tip = tip + m_bristles[size_t(i)].guides[k] * m_guides[k].tip();
         tip.x = middle.x + spread * (tip.x - middle.x);
         tip.y = middle.y + spread * (tip.y - middle.y);
-        tips_[size_t(i)] = tip;
+        m_tips[size_t(i)] = tip;
     }
 }
 
 SpacePoint DeformableTip::TipOffset() const
 {
     SpacePoint sum;
-    for (const SpacePoint& tip : tips_)
+    for (const SpacePoint& tip : m_tips)
         sum = sum + tip;
-    if (tips_.empty())
+    if (m_tips.empty())
         return sum;
-    sum = 1 / double(tips_.size()) * sum - pose_.pen;
+    sum = 1 / double(m_tips.size()) * sum - m_pose.pen;
     return {sum.x, sum.y, 0};
 }
 

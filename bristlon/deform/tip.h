@@ -31,8 +31,8 @@ public:
     // Without bristles, a single spine.
     DeformableTip(const TipShape& shape, std::span<const BrushBristle> bristles);
 
-    const TipShape& shape() const { return shape_; }
-    size_t bristle_count() const { return bristles_.size(); }
+    const TipShape& shape() const { return m_shape; }
+    size_t bristle_count() const { return m_bristles.size(); }
 
     struct Pose { // of the pen; bearing and rotation in turns, tilt from 0 to 1
         SpacePoint pen;
@@ -44,12 +44,12 @@ public:
     // together.
     void Step(const Pose& pose, double spread, bool first);
 
-    const SpacePoint& pen() const { return pose_.pen; }
-    const SpacePoint& movement() const { return movement_; }
-    const Frame& frame() const { return frame_; }
-    const SpacePoint& GuideTip() const { return guides_.back().tip(); } // the middle one
-    const SpacePoint& BristleTip(size_t bristle) const { return tips_[bristle]; }
-    double BristleWeight(size_t bristle) const { return bristles_[bristle].weight; }
+    const SpacePoint& pen() const { return m_pose.pen; }
+    const SpacePoint& movement() const { return m_movement; }
+    const Frame& frame() const { return m_frame; }
+    const SpacePoint& GuideTip() const { return m_guides.back().tip(); } // the middle one
+    const SpacePoint& BristleTip(size_t bristle) const { return m_tips[bristle]; }
+    double BristleWeight(size_t bristle) const { return m_bristles[bristle].weight; }
     SpacePoint TipOffset() const; // of the bristles' mean from the pen
 
 private:
@@ -64,13 +64,13 @@ private:
     void AddBladeGuides();
     Bristle BristleFor(const BrushBristle& bristle) const;
 
-    const TipShape shape_;
-    std::vector<CSpine> guides_;
-    std::vector<Bristle> bristles_;
-    std::vector<SpacePoint> tips_;
-    Pose pose_;
-    SpacePoint movement_;
-    Frame frame_;
+    const TipShape m_shape;
+    std::vector<CSpine> m_guides;
+    std::vector<Bristle> m_bristles;
+    std::vector<SpacePoint> m_tips;
+    Pose m_pose;
+    SpacePoint m_movement;
+    Frame m_frame;
 };
 
 // How much each guide of a round tip moves a bristle: four stand at the corners of the square from -1 to 1, the last in

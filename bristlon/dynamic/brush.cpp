@@ -45,7 +45,7 @@ PointGeometry point_geometry(const BrushTrackingState& state)
     return geometry;
 }
 
-void CBrush::BeginStroke(picture_record* layer, picture_record* document, channel_item* channel)
+void CBrush::BeginStroke(PictureRecord* layer, PictureRecord* document, channel_item* channel)
 {
     target = layer;
     source = document;

@@ -10,7 +10,7 @@
 
 struct DynamicBrushShared;
 struct channel_item;
-struct picture_record;
+struct PictureRecord;
 
 // The generator of the dynamic brushes: numbers from 0 to just below 1.
 struct BrushRandom {
@@ -51,7 +51,7 @@ struct CBrush {
     // After the variant or the colour changed: reads again what the brush derives from them.
     virtual void Reload() = 0;
 
-    virtual void BeginStroke(picture_record* layer, picture_record* document, channel_item* channel);
+    virtual void BeginStroke(PictureRecord* layer, PictureRecord* document, channel_item* channel);
     virtual void StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first,
                           bool sample_only, bool option_key) = 0;
     virtual void Touch(const BrushTrackingState&) {} // before the end of a stroke that went nowhere
@@ -72,10 +72,10 @@ struct CBrush {
 
     const int type; // place in the table
     DynamicBrushShared& shared;
-    picture_record* target = nullptr;    // what the stroke paints on
-    picture_record* source = nullptr;    // its document; the same as `target` when that is painted on itself
-    channel_item* node = nullptr;        // the channel that was selected when the stroke began; may be null
-    picture_record* ink_layer = nullptr; // the target of the liquid ink types, when it is such a layer
+    PictureRecord* target = nullptr;    // what the stroke paints on
+    PictureRecord* source = nullptr;    // its document; the same as `target` when that is painted on itself
+    channel_item* node = nullptr;       // the channel that was selected when the stroke began; may be null
+    PictureRecord* ink_layer = nullptr; // the target of the liquid ink types, when it is such a layer
 };
 
 // The brushes by type; null where one could not be made.

@@ -94,7 +94,7 @@ std::optional<uint32_t> target_color_at(const CBrush& brush, Fixed x, Fixed y)
 uint32_t paint_at(const CBrush& brush, int h, int v)
 {
     constexpr uint32_t full = 0xFF000000;
-    const picture_record& target = *brush.target;
+    const PictureRecord& target = *brush.target;
     if (h < 0 || v < 0 || h >= target.width || v >= target.height)
         return 0;
     if (const picture_database* mask = edited_mask(brush))
@@ -125,7 +125,7 @@ bool takes_clone_color()
 
 uint32_t mapped_clone_color(float x, float y)
 {
-    picture_record* source = context.clone_source();
+    PictureRecord* source = context.clone_source();
     Fixed here[2] = {to_fixed(x), to_fixed(y)}, there[2];
     move_to_document(here[0], here[1]);
     map_clone_fixed(here, there);
@@ -135,7 +135,7 @@ uint32_t mapped_clone_color(float x, float y)
 
 uint32_t sample_source_frame(float down, float across, float halvings, uint32_t fallback)
 {
-    const picture_record* source = context.clone_source();
+    const PictureRecord* source = context.clone_source();
     if (!(halvings > 0) || !source || !source->attachment || !source->attachment->HasLevels())
         return sample_source_image(down, across, fallback);
     constexpr Fixed middle = 0x8000; // of a pixel, from where reduced copies count
@@ -145,7 +145,7 @@ uint32_t sample_source_frame(float down, float across, float halvings, uint32_t 
 
 uint32_t sample_source_image(float down, float across, uint32_t fallback)
 {
-    picture_record* source = context.clone_source();
+    PictureRecord* source = context.clone_source();
     if (!source)
         return fallback;
     const Fixed h = to_fixed(across * float(source->width)), v = to_fixed(down * float(source->height));

@@ -17,25 +17,25 @@ class DiscEdge
 {
 public:
     explicit DiscEdge(const SoftDisc& disc)
-        : sharp_(disc.outer <= disc.inner),
-          inner_(disc.inner),
-          band_(sharp_ ? 1 : disc.outer - disc.inner),
-          near_(inner_ * inner_),
-          far_(sharp_ ? std::nextafter(near_, 0.0f) : disc.outer * disc.outer)
+        : m_sharp(disc.outer <= disc.inner),
+          m_inner(disc.inner),
+          m_band(m_sharp ? 1 : disc.outer - disc.inner),
+          m_near(m_inner * m_inner),
+          m_far(m_sharp ? std::nextafter(m_near, 0.0f) : disc.outer * disc.outer)
     {
     }
 
     float WeightAt(float square) const
     {
-        const float outward = (std::sqrt(square) - inner_) / band_;
+        const float outward = (std::sqrt(square) - m_inner) / m_band;
         const float soft = 1 - (3 - 2 * outward) * outward * outward;
-        const float within = square < near_ ? 1 : soft;
-        return square > far_ ? 0 : within;
+        const float within = square < m_near ? 1 : soft;
+        return square > m_far ? 0 : within;
     }
 
 private:
-    const bool sharp_; // nothing lies on the edge
-    const float inner_, band_, near_, far_;
+    const bool m_sharp; // nothing lies on the edge
+    const float m_inner, m_band, m_near, m_far;
 };
 
 struct Columns {

@@ -93,42 +93,42 @@ class InkFootprint
 {
 public:
     InkFootprint(const InkStamp& stamp, float wider)
-        : x_(stamp.x),
-          y_(stamp.y),
-          inner_(std::max(0.0f, (1 - stamp.softness) * (stamp.radius + wider))),
-          outer_((1 + stamp.softness) * (stamp.radius + wider)),
-          band_(outer_ - inner_),
-          length_(stamp.way_x == 0 && stamp.way_y == 0 ? 0 : std::hypot(stamp.way_x, stamp.way_y)),
-          along_x_(length_ > 0 ? stamp.way_x / length_ : 0),
-          along_y_(length_ > 0 ? stamp.way_y / length_ : 0),
-          spacing_(stamp.spacing)
+        : m_x(stamp.x),
+          m_y(stamp.y),
+          m_inner(std::max(0.0f, (1 - stamp.softness) * (stamp.radius + wider))),
+          m_outer((1 + stamp.softness) * (stamp.radius + wider)),
+          m_band(m_outer - m_inner),
+          m_length(stamp.way_x == 0 && stamp.way_y == 0 ? 0 : std::hypot(stamp.way_x, stamp.way_y)),
+          m_along_x(m_length > 0 ? stamp.way_x / m_length : 0),
+          m_along_y(m_length > 0 ? stamp.way_y / m_length : 0),
+          m_spacing(stamp.spacing)
     {
     }
 
     InkCover At(float x, float y) const
     {
-        const float dx = x - x_, dy = y - y_;
-        return length_ > 0 ? OfLine(dx, dy) : InkCover{WeightAt(dx * dx + dy * dy)};
+        const float dx = x - m_x, dy = y - m_y;
+        return m_length > 0 ? OfLine(dx, dy) : InkCover{WeightAt(dx * dx + dy * dy)};
     }
 
-    bool IsLine() const { return length_ > 0; }
-    SoftDisc Disc() const { return {x_, y_, inner_, outer_}; }
-    DiscLine Line() const { return {Disc(), along_x_, along_y_, length_, spacing_}; }
+    bool IsLine() const { return m_length > 0; }
+    SoftDisc Disc() const { return {m_x, m_y, m_inner, m_outer}; }
+    DiscLine Line() const { return {Disc(), m_along_x, m_along_y, m_length, m_spacing}; }
 
     TNxRect Bounds() const
     {
-        const float end_x = x_ + along_x_ * length_, end_y = y_ + along_y_ * length_;
-        return pixels_around(std::min(x_, end_x) - outer_, std::min(y_, end_y) - outer_, std::max(x_, end_x) + outer_,
-                             std::max(y_, end_y) + outer_);
+        const float end_x = m_x + m_along_x * m_length, end_y = m_y + m_along_y * m_length;
+        return pixels_around(std::min(m_x, end_x) - m_outer, std::min(m_y, end_y) - m_outer,
+                             std::max(m_x, end_x) + m_outer, std::max(m_y, end_y) + m_outer);
     }
 
     // The cells of a row that can be reached.
     std::pair<int, int> Reach(int left, int right, float y) const
     {
         constexpr float flat = 0.01f;
-        if (std::abs(along_y_) < flat)
+        if (std::abs(m_along_y) < flat)
             return {left, right};
-        const float middle = x_ + (y - y_) * along_x_ / along_y_, aside = outer_ / std::abs(along_y_) + 1;
+        const float middle = m_x + (y - m_y) * m_along_x / m_along_y, aside = m_outer / std::abs(m_along_y) + 1;
         return {int(std::clamp(middle - aside, float(left), float(right))),
                 int(std::clamp(middle + aside, float(left), float(right)))};
     }
@@ -136,21 +136,21 @@ public:
 private:
     float WeightAt(float square) const
     {
-        if (square > outer_ * outer_)
+        if (square > m_outer * m_outer)
             return 0;
-        if (square < inner_ * inner_)
+        if (square < m_inner * m_inner)
             return 1;
-        const float outward = band_ > 0 ? (std::sqrt(square) - inner_) / band_ : 1;
+        const float outward = m_band > 0 ? (std::sqrt(square) - m_inner) / m_band : 1;
         return 1 - (3 - 2 * outward) * outward * outward;
     }
 
     InkCover OfLine(float dx, float dy) const
     {
-        const float along = dx * along_x_ + dy * along_y_, across = dx * along_y_ - dy * along_x_;
-        const float room = outer_ * outer_ - across * across;
+        const float along = dx * m_along_x + dy * m_along_y, across = dx * m_along_y - dy * m_along_x;
+        const float room = m_outer * m_outer - across * across;
         if (!(room > 0))
             return {};
-        const float half = std::sqrt(room), from = std::max(along - half, 0.0f), to = std::min(along + half, length_);
+        const float half = std::sqrt(room), from = std::max(along - half, 0.0f), to = std::min(along + half, m_length);
         if (!(from < to))
             return {};
         constexpr int samples = 4;
@@ -160,11 +160,11 @@ private:
             const float before = from + (float(i) + 0.5f) * step - along;
             sum += WeightAt(before * before + across * across);
         }
-        return {sum / samples, (to - from) / spacing_, (from + to) / 2 / length_};
+        return {sum / samples, (to - from) / m_spacing, (from + to) / 2 / m_length};
     }
 
-    const float x_, y_, inner_, outer_, band_;
-    const float length_, along_x_, along_y_, spacing_; // of a line; 0 for a single stamp
+    const float m_x, m_y, m_inner, m_outer, m_band;
+    const float m_length, m_along_x, m_along_y, m_spacing; // of a line; 0 for a single stamp
 };
 
 // Colours are stamped around the middles of the pixels, and half a pixel wider than the ink.
@@ -176,18 +176,18 @@ class BlurredArea
 {
 public:
     BlurredArea(const picture_database& plane, const TNxRect& area, float radius)
-        : area_(area), cells_(size_t(area.GetArea()))
+        : m_area(area), m_cells(size_t(area.GetArea()))
     {
         for (int v = area.top; v < area.bottom; ++v)
             plane->pb_get(v, area.left, area.GetWidth(), reinterpret_cast<uint32_t*>(&At(area.left, v)));
-        Image{area.GetHeight(), area.GetWidth(), cells_.data()}.Blur(radius);
+        Image{area.GetHeight(), area.GetWidth(), m_cells.data()}.Blur(radius);
     }
 
-    Cell& At(int h, int v) { return cells_[size_t((v - area_.top) * area_.GetWidth() + h - area_.left)]; }
+    Cell& At(int h, int v) { return m_cells[size_t((v - m_area.top) * m_area.GetWidth() + h - m_area.left)]; }
 
 private:
-    const TNxRect area_;
-    std::vector<Cell> cells_;
+    const TNxRect m_area;
+    std::vector<Cell> m_cells;
 };
 
 // Calls `visit(h, v)` for the cells that a stamp may reach; `place` is where in a cell the distance is measured.
@@ -320,7 +320,7 @@ using InkPlan = StepPlan<uint32_t>; // number of the stamp
 // Softening reads beyond its own pixels, so it goes stamp by stamp.
 void soften(const CBrush& brush, const InkPlan& plan, const InkStamp& stamp, const InkSteps& steps)
 {
-    const picture_record& layer = *brush.ink_layer;
+    const PictureRecord& layer = *brush.ink_layer;
     const auto under = [&](float wider) {
         TNxRect area = InkFootprint(stamp, wider).Bounds();
         area.Intersect({0, 0, layer.width, layer.height}, true);
@@ -388,14 +388,14 @@ float ink_stamp_radius(const BrushBristle& bristle)
     return std::max(brush.feature_size * fraction * bristle.size_factor, smallest);
 }
 
-InkStroke::InkStroke(const CBrush& brush) : brush_(brush), stamps_(std::move(room_for_stamps()))
+InkStroke::InkStroke(const CBrush& brush) : m_brush(brush), m_stamps(std::move(room_for_stamps()))
 {
-    stamps_.clear();
+    m_stamps.clear();
 }
 
 InkStroke::~InkStroke()
 {
-    room_for_stamps() = std::move(stamps_);
+    room_for_stamps() = std::move(m_stamps);
 }
 
 InkStamp InkStroke::BristleStamp(const BrushBristle& bristle, float size, const BrushTrackingState& at) const
@@ -417,7 +417,7 @@ InkStamp InkStroke::BristleStamp(const BrushBristle& bristle, float size, const 
 // A copy of a pattern lies at most one picture away.
 bool InkStroke::IsNearPicture(const InkStamp& stamp) const
 {
-    const int width = brush_.target->width, height = brush_.target->height;
+    const int width = m_brush.target->width, height = m_brush.target->height;
     if (stamp.x >= 0 && stamp.y >= 0 && stamp.x < float(width) && stamp.y < float(height))
         return true;
     TNxRect bounds = InkFootprint(stamp, color_margin).Bounds();
@@ -435,7 +435,7 @@ void InkStroke::LayLine(InkStamp from, const InkStamp& to, float spacing)
     from.way_y = to.y - from.y;
     from.spacing = spacing;
     if (IsNearPicture(from))
-        stamps_.push_back(from);
+        m_stamps.push_back(from);
 }
 
 void InkStroke::Follow(const BrushBristle& bristle, InkTrail& trail, const BrushTrackingState& current)
@@ -479,7 +479,7 @@ void InkStroke::Follow(const BrushBristle& bristle, InkTrail& trail, const Brush
         stamp.radius *= varied(brush.random_size);
         stamp.strength *= varied(brush.random_volume);
         if (IsNearPicture(stamp))
-            stamps_.push_back(stamp);
+            m_stamps.push_back(stamp);
     }
     trail = {bristle.x, bristle.y, pressure, std::max(trail.spacing - (length - way), 0.0f)};
 }
@@ -487,8 +487,8 @@ void InkStroke::Follow(const BrushBristle& bristle, InkTrail& trail, const Brush
 void InkStroke::Drop(float x, float y, float radius, uint32_t color, float opacity)
 {
     const BrushVariant& brush = variant();
-    stamps_.push_back({x, y, radius, edge_softness(), brush.volume * opacity, color, opacity, full_blur * opacity,
-                       full_blur * opacity});
+    m_stamps.push_back({x, y, radius, edge_softness(), brush.volume * opacity, color, opacity, full_blur * opacity,
+                        full_blur * opacity});
 }
 
 void InkStroke::Paint(TNxRect& dirty) const
@@ -497,15 +497,15 @@ void InkStroke::Paint(TNxRect& dirty) const
     if (steps == InkSteps())
         return;
     constexpr int64_t team_work = 1'000'000; // a pixel takes little
-    InkPlan plan(brush_, TileOp::AllLayers, team_work);
-    const std::vector<InkStamp> repeated = repeat(stamps_, plan.copies());
-    const std::vector<InkStamp>& stamps = repeated.empty() ? stamps_ : repeated;
+    InkPlan plan(m_brush, TileOp::AllLayers, team_work);
+    const std::vector<InkStamp> repeated = repeat(m_stamps, plan.copies());
+    const std::vector<InkStamp>& stamps = repeated.empty() ? m_stamps : repeated;
     const bool softens = steps.soften_ink || steps.soften_color;
     plan.Expect(stamps.size());
     for (uint32_t i = 0; i < stamps.size(); ++i) {
         plan.Add(InkFootprint(stamps[i], color_margin).Bounds(), i);
         if (softens)
-            soften(brush_, plan, stamps[i], steps);
+            soften(m_brush, plan, stamps[i], steps);
     }
     if (!softens)
         plan.PaintAll([&](const PaintedTile& tile, const TNxRect& window, uint32_t stamp) {

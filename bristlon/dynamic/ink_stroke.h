@@ -55,8 +55,8 @@ private:
     void LayLine(InkStamp from, const InkStamp& to, float spacing);
     bool IsNearPicture(const InkStamp& stamp) const;
 
-    const CBrush& brush_;
-    std::vector<InkStamp> stamps_;
+    const CBrush& m_brush;
+    std::vector<InkStamp> m_stamps;
 };
 
 } // namespace bristlon

@@ -33,23 +33,23 @@ class PaintCone
 {
 public:
     PaintCone(const Vector& apex, const SprayAxes& axes, float spread, float opacity, uint32_t color, uint32_t number)
-        : apex_(apex), axes_(axes), rim_(std::cos(spread)), opacity_(opacity), color_(color), number_(number)
+        : m_apex(apex), m_axes(axes), m_rim(std::cos(spread)), m_opacity(opacity), m_color(color), m_number(number)
     {
     }
 
     PaintCone Moved(int32_t h, int32_t v) const
     {
         PaintCone moved = *this;
-        moved.apex_.x += float(h);
-        moved.apex_.y += float(v);
+        moved.m_apex.x += float(h);
+        moved.m_apex.y += float(v);
         return moved;
     }
 
     // Of the ellipse in which it meets the paper; empty when it reaches the horizon.
     TNxRect Bounds() const
     {
-        const double ax = axes_.axis.x, ay = axes_.axis.y, x = apex_.x, y = apex_.y, h = apex_.z;
-        const double rim = double(rim_) * rim_, o = -double(dot(axes_.axis, apex_));
+        const double ax = m_axes.axis.x, ay = m_axes.axis.y, x = m_apex.x, y = m_apex.y, h = m_apex.z;
+        const double rim = double(m_rim) * m_rim, o = -double(dot(m_axes.axis, m_apex));
         const double a = ax * ax - rim, b = 2 * ax * ay, c = ay * ay - rim;
         const double d = 2 * (ax * o + rim * x), e = 2 * (ay * o + rim * y);
         const double f = o * o - rim * (x * x + y * y + h * h);
@@ -73,17 +73,17 @@ public:
 
     void Paint(const PaintedTile& tile, const TNxRect& window) const
     {
-        const float steps = 1 / (1 - rim_);
+        const float steps = 1 / (1 - m_rim);
         for (int v = window.top; v < window.bottom; ++v)
             for (int h = window.left; h < window.right; ++h) {
-                const Vector way = {float(h) - apex_.x, float(v) - apex_.y, -apex_.z};
+                const Vector way = {float(h) - m_apex.x, float(v) - m_apex.y, -m_apex.z};
                 const float length = std::sqrt(dot(way, way));
-                const float closeness = dot(axes_.axis, way) / length;
-                if (!(closeness > rim_))
+                const float closeness = dot(m_axes.axis, way) / length;
+                if (!(closeness > m_rim))
                     continue;
-                float weight = profile_weight(variant().profile, (closeness - rim_) * steps) * opacity_;
+                float weight = profile_weight(variant().profile, (closeness - m_rim) * steps) * m_opacity;
                 const uint32_t color =
-                    ColorAt(dot(way, axes_.right) / length + 0.5f, dot(way, axes_.down) / length + 0.5f);
+                    ColorAt(dot(way, m_axes.right) / length + 0.5f, dot(way, m_axes.down) / length + 0.5f);
                 if (variant().brush_source == BrushSource::PatternWithMask)
                     weight *= float(255 - (color >> 24)) / 255;
                 tile.Paint(h, v, color, to_fixed(weight < faintest ? InDrops(weight, h, v) : weight));
@@ -96,7 +96,7 @@ private:
 
     float InDrops(float weight, int h, int v) const
     {
-        const float lot = float(lot_at(h, v, number_ * 0xC2B2AE3Du) >> 8) * 0x1p-24f;
+        const float lot = float(lot_at(h, v, m_number * 0xC2B2AE3Du) >> 8) * 0x1p-24f;
         return lot * faintest < weight ? faintest : 0;
     }
 
@@ -109,18 +109,18 @@ private:
             return gradient_at(down);
         case BrushSource::Pattern:
         case BrushSource::PatternWithMask:
-            return sample_source_image(down, across, color_);
+            return sample_source_image(down, across, m_color);
         default:
-            return color_;
+            return m_color;
         }
     }
 
-    Vector apex_;
-    SprayAxes axes_; // across: the sine of the angle between the axis and the rim
-    float rim_;      // and its cosine
-    float opacity_;
-    uint32_t color_;
-    uint32_t number_; // in the stroke: drops of a hand that rests fall elsewhere each time
+    Vector m_apex;
+    SprayAxes m_axes; // across: the sine of the angle between the axis and the rim
+    float m_rim;      // and its cosine
+    float m_opacity;
+    uint32_t m_color;
+    uint32_t m_number; // in the stroke: drops of a hand that rests fall elsewhere each time
 };
 
 // `part`: of the paint, where several share it.
@@ -163,11 +163,11 @@ void CPureAirbrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
                              bool option_key)
 {
     if (first) {
-        cones_ = 0;
+        m_cones = 0;
         return;
     }
     const std::vector<PaintCone> cones =
-        cones_between(point_geometry(*previous), point_geometry(*current), option_key, cones_);
+        cones_between(point_geometry(*previous), point_geometry(*current), option_key, m_cones);
     set_depth_amount(expressed(variant().depth, depth_expression(), *current));
     TNxRect dirty = TNxRect::kInvalid;
     const auto project = [&](TileOp op) {

@@ -15,5 +15,5 @@ public:
     void EndStroke(TNxRect&) override {}
 
 private:
-    uint32_t cones_ = 0; // that the stroke has projected
+    uint32_t m_cones = 0; // that the stroke has projected
 };

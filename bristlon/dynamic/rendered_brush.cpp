@@ -79,7 +79,7 @@ void lay_by_method(const PaintedTile& tile, int h, int v, uint32_t color, uint8_
 // How often the pattern is halved in a ribbon of that width.
 float halvings_at(float half_width)
 {
-    const picture_record* source = variant().brush_source >= BrushSource::Pattern ? context.clone_source() : nullptr;
+    const PictureRecord* source = variant().brush_source >= BrushSource::Pattern ? context.clone_source() : nullptr;
     return source ? std::max(std::log2(float(source->height) / (2 * half_width)), 0.0f) : 0;
 }
 
@@ -88,12 +88,12 @@ class RibbonFill
 {
 public:
     RibbonFill(const RibbonTriangle& triangle, const RibbonSegment& segment)
-        : corners_(triangle.corners),
-          ends_(segment),
-          halvings_{halvings_at(segment.from.half_width), halvings_at(segment.to.half_width)}
+        : m_corners(triangle.corners),
+          m_ends(segment),
+          m_halvings{halvings_at(segment.from.half_width), halvings_at(segment.to.half_width)}
     {
-        std::ranges::sort(corners_, {}, [](const RibbonCorner& corner) { return corner.at.y; });
-        const FloatPoint a = corners_[1].at - corners_[0].at, b = corners_[2].at - corners_[0].at;
+        std::ranges::sort(m_corners, {}, [](const RibbonCorner& corner) { return corner.at.y; });
+        const FloatPoint a = m_corners[1].at - m_corners[0].at, b = m_corners[2].at - m_corners[0].at;
         const float area = cross(a, b);
         if (area == 0)
             return;
@@ -101,37 +101,37 @@ public:
             *by_x = (to_a * b.y - to_b * a.y) / area;
             *by_y = (to_b * a.x - to_a * b.x) / area;
         };
-        slopes(corners_[1].along - corners_[0].along, corners_[2].along - corners_[0].along, &along_by_x_,
-               &along_by_y_);
-        slopes(corners_[1].across - corners_[0].across, corners_[2].across - corners_[0].across, &across_by_x_,
-               &across_by_y_);
+        slopes(m_corners[1].along - m_corners[0].along, m_corners[2].along - m_corners[0].along, &m_along_by_x,
+               &m_along_by_y);
+        slopes(m_corners[1].across - m_corners[0].across, m_corners[2].across - m_corners[0].across, &m_across_by_x,
+               &m_across_by_y);
     }
 
     TNxRect Bounds() const
     {
-        const auto [left, right] = std::minmax({corners_[0].at.x, corners_[1].at.x, corners_[2].at.x});
-        return pixels_around(left, corners_[0].at.y, right, corners_[2].at.y);
+        const auto [left, right] = std::minmax({m_corners[0].at.x, m_corners[1].at.x, m_corners[2].at.x});
+        return pixels_around(left, m_corners[0].at.y, right, m_corners[2].at.y);
     }
 
     RibbonFill Moved(int32_t h, int32_t v) const
     {
         RibbonFill moved = *this;
-        for (RibbonCorner& corner : moved.corners_)
+        for (RibbonCorner& corner : moved.m_corners)
             corner.at = corner.at + FloatPoint{float(h), float(v)};
         return moved;
     }
 
     void Paint(const PaintedTile& tile, const TNxRect& window) const
     {
-        const auto& [top, middle, bottom] = corners_;
+        const auto& [top, middle, bottom] = m_corners;
         for (int v = std::max(window.top, int(std::ceil(top.at.y))); v < window.bottom && float(v) < bottom.at.y; ++v) {
             const float y = float(v), long_side = SideAt(top.at, bottom.at, y);
             const float short_side = y < middle.at.y ? SideAt(top.at, middle.at, y) : SideAt(middle.at, bottom.at, y);
             const float left = std::min(long_side, short_side), right = std::max(long_side, short_side);
             for (int h = std::max(window.left, int(std::ceil(left))); h < window.right && float(h) < right; ++h) {
                 const float dx = float(h) - top.at.x, dy = y - top.at.y;
-                const float along = top.along + dx * along_by_x_ + dy * along_by_y_;
-                const float across = top.across + dx * across_by_x_ + dy * across_by_y_;
+                const float along = top.along + dx * m_along_by_x + dy * m_along_by_y;
+                const float across = top.across + dx * m_across_by_x + dy * m_across_by_y;
                 PaintPixel(tile, h, v, std::clamp(along, 0.0f, 1.0f), std::clamp(across, 0.0f, 1.0f));
             }
         }
@@ -146,15 +146,15 @@ private:
 
     void PaintPixel(const PaintedTile& tile, int h, int v, float along, float across) const
     {
-        const float half_width = std::lerp(ends_.from.half_width, ends_.to.half_width, along);
-        float weight = std::lerp(ends_.from.opacity, ends_.to.opacity, along) *
+        const float half_width = std::lerp(m_ends.from.half_width, m_ends.to.half_width, along);
+        float weight = std::lerp(m_ends.from.opacity, m_ends.to.opacity, along) *
                        ribbon_weight(1 - std::abs(2 * across - 1), half_width);
-        const float pattern = std::lerp(ends_.from.pattern, ends_.to.pattern, along);
+        const float pattern = std::lerp(m_ends.from.pattern, m_ends.to.pattern, along);
         const float repeated = pattern - std::floor(pattern);
         const auto sample = [&](uint32_t fallback) {
-            return sample_source_frame(across, repeated, std::lerp(halvings_[0], halvings_[1], along), fallback);
+            return sample_source_frame(across, repeated, std::lerp(m_halvings[0], m_halvings[1], along), fallback);
         };
-        const uint32_t own = blend_pixels_clamped_f(ends_.from.color, ends_.to.color, along);
+        const uint32_t own = blend_pixels_clamped_f(m_ends.from.color, m_ends.to.color, along);
         uint32_t color = own;
         switch (variant().brush_source) {
         case BrushSource::Color:
@@ -181,24 +181,24 @@ private:
         tile.Paint(h, v, color, to_fixed(weight));
     }
 
-    std::array<RibbonCorner, 3> corners_; // from top to bottom
-    RibbonSegment ends_;
-    std::array<float, 2> halvings_; // of the pattern, at both ends
-    float along_by_x_ = 0, along_by_y_ = 0, across_by_x_ = 0, across_by_y_ = 0;
+    std::array<RibbonCorner, 3> m_corners; // from top to bottom
+    RibbonSegment m_ends;
+    std::array<float, 2> m_halvings; // of the pattern, at both ends
+    float m_along_by_x = 0, m_along_by_y = 0, m_across_by_x = 0, m_across_by_y = 0;
 };
 
 } // namespace
 
 void CRenderedBrush::Rebuild()
 {
-    loaded_color_ = color_ = vary_color(*context.main_color);
+    m_loaded_color = m_color = vary_color(*context.main_color);
 }
 
-void CRenderedBrush::BeginStroke(picture_record* layer, picture_record* document, channel_item* channel)
+void CRenderedBrush::BeginStroke(PictureRecord* layer, PictureRecord* document, channel_item* channel)
 {
     CBrush::BeginStroke(layer, document, channel);
     Rebuild();
-    ribbon_ = {};
+    m_ribbon = {};
     set_brush_state_opacity(to_fixed(variant().opacity));
     set_brush_state_grain(to_fixed(variant().grain));
 }
@@ -208,9 +208,9 @@ void CRenderedBrush::StrokeTo(const BrushTrackingState* previous, const BrushTra
 {
     TNxRect dirty = TNxRect::kInvalid;
     if (first)
-        tip_.Begin();
-    if (tip_.IsInUse())
-        tip_.Follow(*current->point, first);
+        m_tip.Begin();
+    if (m_tip.IsInUse())
+        m_tip.Follow(*current->point, first);
     if (first)
         FirstDab(previous, current);
     else
@@ -220,24 +220,24 @@ void CRenderedBrush::StrokeTo(const BrushTrackingState* previous, const BrushTra
 
 void CRenderedBrush::FirstDab(const BrushTrackingState*, const BrushTrackingState* current)
 {
-    color_ = trail_color_ = pick_up_color(*this, current->point->x, current->point->y, loaded_color_);
-    end_.pattern = variant().brush_source == BrushSource::PatternOpacity ? float(random_u16()) / 65536 : 0;
-    end_ = EndAt(*current);
+    m_color = m_trail_color = pick_up_color(*this, current->point->x, current->point->y, m_loaded_color);
+    m_end.pattern = variant().brush_source == BrushSource::PatternOpacity ? float(random_u16()) / 65536 : 0;
+    m_end = EndAt(*current);
 }
 
 void CRenderedBrush::MixColor(const BrushTrackingState& current)
 {
     const float x = float(current.point->x) / 65536, y = float(current.point->y) / 65536;
-    const uint32_t paint = takes_clone_color() ? mapped_clone_color(x, y) : loaded_color_;
+    const uint32_t paint = takes_clone_color() ? mapped_clone_color(x, y) : m_loaded_color;
     const float resat = variant().resat, bleed = variant().bleed;
-    color_ = paint;
+    m_color = paint;
     if (resat != 1)
-        color_ = blend_pixels_f(trail_color_, paint,
-                                std::clamp(resat * expression_value(resaturation_expression(), current), 0.0f, 1.0f));
-    trail_color_ = color_;
+        m_color = blend_pixels_f(m_trail_color, paint,
+                                 std::clamp(resat * expression_value(resaturation_expression(), current), 0.0f, 1.0f));
+    m_trail_color = m_color;
     if (bleed != 0)
-        trail_color_ =
-            blend_pixels_f(color_, target_color_at(*this, current.point->x, current.point->y).value_or(color_),
+        m_trail_color =
+            blend_pixels_f(m_color, target_color_at(*this, current.point->x, current.point->y).value_or(m_color),
                            bleed * expression_value(bleed_expression(), current));
 }
 
@@ -247,8 +247,8 @@ RibbonEnd CRenderedBrush::EndAt(const BrushTrackingState& state) const
     return {{float(state.point->x) / 65536, float(state.point->y) / 65536},
             std::max(radius_at(state) + margin, 0.5f),
             variant().opacity * expression_value(opacity_expression(), state),
-            color_,
-            end_.pattern};
+            m_color,
+            m_end.pattern};
 }
 
 void CRenderedBrush::StrokeSegment(const BrushTrackingState*, const BrushTrackingState* current, bool sample_only,
@@ -257,13 +257,13 @@ void CRenderedBrush::StrokeSegment(const BrushTrackingState*, const BrushTrackin
     MixColor(*current);
     set_depth_amount(expressed(variant().depth, depth_expression(), *current));
     RibbonEnd to = EndAt(*current);
-    float pattern_length = end_.half_width + to.half_width;
-    const picture_record* source = context.clone_source();
+    float pattern_length = m_end.half_width + to.half_width;
+    const PictureRecord* source = context.clone_source();
     if (variant().brush_source >= BrushSource::Pattern && source && source->height > 0)
         pattern_length *= float(source->width) / float(source->height);
-    to.pattern += std::hypot(to.at.x - end_.at.x, to.at.y - end_.at.y) / pattern_length;
-    ribbon_.Extend(end_, to);
-    end_ = to;
+    to.pattern += std::hypot(to.at.x - m_end.at.x, to.at.y - m_end.at.y) / pattern_length;
+    m_ribbon.Extend(m_end, to);
+    m_end = to;
     if (!sample_only)
         PaintRibbon(dirty);
 }
@@ -272,8 +272,8 @@ void CRenderedBrush::PaintRibbon(TNxRect& dirty)
 {
     const auto fill = [&](TileOp op) {
         StepPlan<RibbonFill> plan(*this, op);
-        for (const RibbonTriangle& triangle : ribbon_.triangles()) {
-            const RibbonFill one(triangle, ribbon_.segments()[triangle.segment]);
+        for (const RibbonTriangle& triangle : m_ribbon.triangles()) {
+            const RibbonFill one(triangle, m_ribbon.segments()[triangle.segment]);
             for (const WrappedCopies::Step& copy : plan.copies()) {
                 const RibbonFill moved = one.Moved(copy.h, copy.v);
                 plan.Add(moved.Bounds(), moved);
@@ -286,7 +286,7 @@ void CRenderedBrush::PaintRibbon(TNxRect& dirty)
         fill(color_op(*this));
     if (stroke.paints_depth)
         fill(TileOp::Depth);
-    ribbon_.Clear();
+    m_ribbon.Clear();
 }
 
 // There and back: each turn closes half of a round dot. Between pixels, where the ways themselves fill none.
@@ -298,7 +298,7 @@ void CRenderedBrush::Touch(const BrushTrackingState& at)
     BrushSavePnt there = here;
     there.x += least_way;
     const BrushTrackingState start = {&here, 0, 0, 0}, turn = {&there, 0, 0, 0};
-    end_ = EndAt(start);
+    m_end = EndAt(start);
     TNxRect dirty = TNxRect::kInvalid;
     for (const BrushTrackingState* const next : {&turn, &start, &turn})
         StrokeSegment(nullptr, next, false, dirty);
@@ -308,6 +308,6 @@ void CRenderedBrush::Touch(const BrushTrackingState& at)
 void CRenderedBrush::EndStroke(TNxRect& dirty)
 {
     dirty = TNxRect::kInvalid;
-    ribbon_.Finish();
+    m_ribbon.Finish();
     PaintRibbon(dirty);
 }

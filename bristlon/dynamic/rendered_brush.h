@@ -12,7 +12,7 @@ public:
 
     void Reload() override { Rebuild(); }
     void Rebuild() override;
-    void BeginStroke(picture_record* layer, picture_record* document, channel_item* channel) override;
+    void BeginStroke(PictureRecord* layer, PictureRecord* document, channel_item* channel) override;
     void StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first, bool sample_only,
                   bool option_key) override;
     void Touch(const BrushTrackingState& at) override;
@@ -27,10 +27,10 @@ private:
     void MixColor(const BrushTrackingState& current);
     void PaintRibbon(TNxRect& dirty);
 
-    bristlon::BitmapTip tip_;
-    bristlon::Ribbon ribbon_;
-    bristlon::RibbonEnd end_; // of the last segment; not every pen point makes one
-    uint32_t loaded_color_ = 0;
-    uint32_t color_ = 0;       // of the next segment
-    uint32_t trail_color_ = 0; // what it carries on
+    bristlon::BitmapTip m_tip;
+    bristlon::Ribbon m_ribbon;
+    bristlon::RibbonEnd m_end; // of the last segment; not every pen point makes one
+    uint32_t m_loaded_color = 0;
+    uint32_t m_color = 0;       // of the next segment
+    uint32_t m_trail_color = 0; // what it carries on
 };

@@ -32,8 +32,8 @@ float twist(const std::array<RibbonCorner, 4>& c)
 
 void Ribbon::Clear()
 {
-    triangles_.clear();
-    segments_.clear();
+    m_triangles.clear();
+    m_segments.clear();
 }
 
 // Both sides are cut at the same places, and only along the way: parts that meet have the same corners, or pixels
@@ -41,11 +41,11 @@ void Ribbon::Clear()
 void Ribbon::DrawBody(const std::array<FloatPoint, 2>& end_edges)
 {
     constexpr float most_parts = 1000;
-    segments_.push_back(open_->segment);
-    const RibbonCorner start = {open_->segment.from.at, 0, 0.5f}, end = {open_->segment.to.at, 1, 0.5f};
+    m_segments.push_back(m_open->segment);
+    const RibbonCorner start = {m_open->segment.from.at, 0, 0.5f}, end = {m_open->segment.to.at, 1, 0.5f};
     std::array<std::array<RibbonCorner, 4>, 2> sides;
     for (size_t side = 0; side < 2; ++side)
-        sides[side] = {RibbonCorner{open_->start_edges[side], 0, float(side)}, start, end,
+        sides[side] = {RibbonCorner{m_open->start_edges[side], 0, float(side)}, start, end,
                        RibbonCorner{end_edges[side], 1, float(side)}};
     const float greatest_twist = std::max(twist(sides[0]), twist(sides[1]));
     const int parts = int(std::clamp(std::ceil(greatest_twist / tolerance), 1.0f, most_parts));
@@ -55,8 +55,8 @@ void Ribbon::DrawBody(const std::array<FloatPoint, 2>& end_edges)
             const float share = float(i) / float(parts);
             const RibbonCorner next_edge = i == parts ? edge_to : between(edge_from, edge_to, share);
             const RibbonCorner next_middle = i == parts ? to : between(from, to, share);
-            triangles_.push_back({{edge, middle, next_middle}, segments_.size() - 1});
-            triangles_.push_back({{edge, next_middle, next_edge}, segments_.size() - 1});
+            m_triangles.push_back({{edge, middle, next_middle}, m_segments.size() - 1});
+            m_triangles.push_back({{edge, next_middle, next_edge}, m_segments.size() - 1});
             edge = next_edge;
             middle = next_middle;
         }
@@ -74,7 +74,7 @@ void Ribbon::DrawFan(const Fan& fan)
         const float turn = fan.angle * float(i) / float(wedges), cosine = std::cos(turn), sine = std::sin(turn);
         const FloatPoint turned = {arm.x * cosine - arm.y * sine, arm.x * sine + arm.y * cosine};
         const RibbonCorner next_rim = {i == wedges ? fan.to : fan.centre + turned, 1, fan.across};
-        triangles_.push_back({{RibbonCorner{fan.centre, 1, 0.5f}, rim, next_rim}, segments_.size() - 1});
+        m_triangles.push_back({{RibbonCorner{fan.centre, 1, 0.5f}, rim, next_rim}, m_segments.size() - 1});
         rim = next_rim;
     }
 }
@@ -89,18 +89,18 @@ void Ribbon::Extend(const RibbonEnd& from, const RibbonEnd& to)
     const float width = from.half_width;
     Open next = {{from, to}, direction, length, {}};
     next.start_edges = {from.at + width * right_of(direction), from.at - width * right_of(direction)};
-    if (!open_) {
-        open_ = next;
+    if (!m_open) {
+        m_open = next;
         return;
     }
 
-    const FloatPoint before = open_->direction;
+    const FloatPoint before = m_open->direction;
     std::array<FloatPoint, 2> end_edges = {from.at + width * right_of(before), from.at - width * right_of(before)};
     const float cosine = std::clamp(dot(before, direction), -1.0f, 1.0f), side = cross(before, direction);
     const float angle = std::acos(cosine);
     if (side == 0 && cosine > 0) {
         DrawBody(end_edges);
-        open_ = next;
+        m_open = next;
         return;
     }
 
@@ -109,7 +109,7 @@ void Ribbon::Extend(const RibbonEnd& from, const RibbonEnd& to)
     const float half_cosine = std::cos(angle / 2), sharpest = 0.5f; // beyond it the edges would meet far away
     float mitre = width / std::max(half_cosine, 1e-6f);
     if (half_cosine < sharpest)
-        mitre = std::min({mitre, length, open_->length});
+        mitre = std::min({mitre, length, m_open->length});
     const FloatPoint sum = before + direction;
     const float sum_length = sum.QuickLength();
     const float to_inner = inner == 0 ? 1.0f : -1.0f;
@@ -122,17 +122,17 @@ void Ribbon::Extend(const RibbonEnd& from, const RibbonEnd& to)
     DrawBody(end_edges);
     if (!widens_fast)
         DrawFan({from.at, end_edges[outer], next.start_edges[outer], inner == 1 ? angle : -angle, width, float(outer)});
-    open_ = next;
+    m_open = next;
 }
 
 void Ribbon::Finish()
 {
-    if (!open_)
+    if (!m_open)
         return;
-    const RibbonEnd& end = open_->segment.to;
-    const FloatPoint right = end.half_width * right_of(open_->direction);
+    const RibbonEnd& end = m_open->segment.to;
+    const FloatPoint right = end.half_width * right_of(m_open->direction);
     DrawBody({end.at + right, end.at - right});
-    open_.reset();
+    m_open.reset();
 }
 
 } // namespace bristlon

@@ -45,8 +45,8 @@ public:
     void Finish();
 
     // What became ready, until `Clear`; triangles name segments by their place in the list.
-    const std::vector<RibbonTriangle>& triangles() const { return triangles_; }
-    const std::vector<RibbonSegment>& segments() const { return segments_; }
+    const std::vector<RibbonTriangle>& triangles() const { return m_triangles; }
+    const std::vector<RibbonSegment>& segments() const { return m_segments; }
     void Clear();
 
 private:
@@ -65,9 +65,9 @@ private:
     };
     void DrawFan(const Fan& fan);
 
-    std::optional<Open> open_;
-    std::vector<RibbonTriangle> triangles_;
-    std::vector<RibbonSegment> segments_;
+    std::optional<Open> m_open;
+    std::vector<RibbonTriangle> m_triangles;
+    std::vector<RibbonSegment> m_segments;
 };
 
 } // namespace bristlon

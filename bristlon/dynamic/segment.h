@@ -41,7 +41,7 @@ public:
     template <class Shade, class Visit>
     void Walk(const TNxRect& window, const Shade& shade, const Visit& visit) const
     {
-        if (across_)
+        if (m_across)
             WalkRows(
                 window.left, window.right, window.top, window.bottom, shade,
                 [&](int row, int place, int coverage, const SegmentShade& here) { visit(row, place, coverage, here); });
@@ -58,14 +58,14 @@ private:
     void WalkRows(int first_row, int end_row, int first_place, int end_place, const Shade& shade,
                   const Visit& visit) const
     {
-        const int end = std::min(end_row_, end_row);
-        for (int row = std::max(first_row_, first_row); row < end; ++row) {
-            const double way = row + 0.5 - low_; // to its middle: no seam where rows turn into columns
+        const int end = std::min(m_end_row, end_row);
+        for (int row = std::max(m_first_row, first_row); row < end; ++row) {
+            const double way = row + 0.5 - m_low; // to its middle: no seam where rows turn into columns
             const SegmentShade here = shade(TAt(way));
             if (here.opacity <= 0)
                 continue;
-            const int64_t middle = int64_t((place_ + way * slope_) * 65536);
-            const int64_t left = middle - half_width_, right = middle + half_width_;
+            const int64_t middle = int64_t((m_place + way * m_slope) * 65536);
+            const int64_t left = middle - m_half_width, right = middle + m_half_width;
             const int first = int(left >> 16), last = int((right + 0xFFFF) >> 16) - 1;
             const int stop = std::min(last + 1, end_place);
             for (int place = std::max(first, first_place); place < stop; ++place) {
@@ -87,30 +87,30 @@ private:
 
     int32_t TAt(double way) const
     {
-        const double t = std::clamp(way * inverse_length_, 0.0, 1.0);
-        return int32_t((forward_ ? t : 1 - t) * 65536 + 0.5);
+        const double t = std::clamp(way * m_inverse_length, 0.0, 1.0);
+        return int32_t((m_forward ? t : 1 - t) * 65536 + 0.5);
     }
 
     // The line covers only a part of its first and last row. The line before has covered what lies behind the start:
     // what is laid here brings the coverage from there to the full one.
     int AtEnds(int row, int coverage) const
     {
-        if (row != first_row_ && row != end_row_ - 1)
+        if (row != m_first_row && row != m_end_row - 1)
             return coverage;
-        const int low = row == first_row_ ? low_part_ : 0, high = row == end_row_ - 1 ? high_part_ : whole;
-        const int before = forward_ ? low : whole - high, until = forward_ ? high : whole - low;
+        const int low = row == m_first_row ? m_low_part : 0, high = row == m_end_row - 1 ? m_high_part : whole;
+        const int before = m_forward ? low : whole - high, until = m_forward ? high : whole - low;
         const int rest = whole * whole - coverage * before;
         return rest > 0 ? coverage * (until - before) * whole / rest : 0;
     }
 
-    bool across_ = false; // rows are columns of the picture
-    bool forward_ = true; // from the low end to the high one
-    int first_row_ = 0, end_row_ = 0;
-    int low_part_ = 0;      // of the first row, before the line
-    int high_part_ = whole; // of the last row, up to the line's end
-    double low_ = 0, inverse_length_ = 0;
-    double place_ = 0, slope_ = 0;
-    int32_t half_width_ = 0x8000;
+    bool m_across = false; // rows are columns of the picture
+    bool m_forward = true; // from the low end to the high one
+    int m_first_row = 0, m_end_row = 0;
+    int m_low_part = 0;      // of the first row, before the line
+    int m_high_part = whole; // of the last row, up to the line's end
+    double m_low = 0, m_inverse_length = 0;
+    double m_place = 0, m_slope = 0;
+    int32_t m_half_width = 0x8000;
 };
 
 } // namespace bristlon

@@ -21,54 +21,54 @@ namespace
 class SampleSum
 {
 public:
-    SampleSum(bool smears_layer, bool weighs_paint) : smears_layer_(smears_layer), weighs_paint_(weighs_paint) {}
+    SampleSum(bool smears_layer, bool weighs_paint) : m_smears_layer(smears_layer), m_weighs_paint(weighs_paint) {}
 
     void Add(const CBrush& brush, const PaintedTile& tile, int h, int v, uint32_t weight)
     {
         switch (tile.kind()) {
         case PaintedTile::Kind::Pixels: {
             const uint32_t cell = tile.Cell(h, v);
-            const uint32_t color = smears_layer_ ? cell : seen_on_target(brush, cell, h, v);
-            const uint64_t paint = uint64_t(weight) * (weighs_paint_ ? 255 - (cell >> 24) : 1);
-            red_ += uint32_t(red_of(color)) * paint;
-            green_ += uint32_t(green_of(color)) * paint;
-            blue_ += uint32_t(blue_of(color)) * paint;
-            paint_ += paint;
+            const uint32_t color = m_smears_layer ? cell : seen_on_target(brush, cell, h, v);
+            const uint64_t paint = uint64_t(weight) * (m_weighs_paint ? 255 - (cell >> 24) : 1);
+            m_red += uint32_t(red_of(color)) * paint;
+            m_green += uint32_t(green_of(color)) * paint;
+            m_blue += uint32_t(blue_of(color)) * paint;
+            m_paint += paint;
             break;
         }
         case PaintedTile::Kind::TopBytes:
-            blue_ += uint64_t(tile.Cell(h, v) >> 24) * weight;
+            m_blue += uint64_t(tile.Cell(h, v) >> 24) * weight;
             break;
         case PaintedTile::Kind::Bytes:
-            blue_ += tile.ByteAt(h, v) * weight;
+            m_blue += tile.ByteAt(h, v) * weight;
             break;
         case PaintedTile::Kind::Depth:
-            blue_ += uint64_t(tile.Cell(h, v)) * weight;
+            m_blue += uint64_t(tile.Cell(h, v)) * weight;
             break;
         case PaintedTile::Kind::WaterColor:
         case PaintedTile::Kind::LiquidInk:
             return; // densities are no colours
         }
-        weight_ += weight;
+        m_weight += weight;
     }
 
     std::optional<uint32_t> Mean() const
     {
         constexpr uint32_t clear = 0xFF000000;
-        if (weight_ == 0)
+        if (m_weight == 0)
             return std::nullopt;
-        if (weighs_paint_ && paint_ == 0)
-            return smears_layer_ ? std::optional(clear) : std::nullopt;
-        const uint64_t all = weighs_paint_ ? paint_ : weight_;
+        if (m_weighs_paint && m_paint == 0)
+            return m_smears_layer ? std::optional(clear) : std::nullopt;
+        const uint64_t all = m_weighs_paint ? m_paint : m_weight;
         const auto mean = [all](uint64_t sum) { return uint32_t((sum + all / 2) / all); };
-        const uint32_t transparency = smears_layer_ ? 255 - uint32_t(paint_ / weight_) : 0;
-        return transparency << 24 | mean(red_) << 16 | mean(green_) << 8 | mean(blue_);
+        const uint32_t transparency = m_smears_layer ? 255 - uint32_t(m_paint / m_weight) : 0;
+        return transparency << 24 | mean(m_red) << 16 | mean(m_green) << 8 | mean(m_blue);
     }
 
 private:
-    const bool smears_layer_, weighs_paint_;
-    uint64_t red_ = 0, green_ = 0, blue_ = 0; // a single value counts as blue
-    uint64_t weight_ = 0, paint_ = 0;
+    const bool m_smears_layer, m_weighs_paint;
+    uint64_t m_red = 0, m_green = 0, m_blue = 0; // a single value counts as blue
+    uint64_t m_weight = 0, m_paint = 0;
 };
 
 int32_t opacity_of(float opacity)
@@ -80,58 +80,58 @@ int32_t opacity_of(float opacity)
 
 void SegmentStep::Add(const SegmentLine& line)
 {
-    for (const WrappedCopies::Step& copy : plan_.copies()) {
-        const SegmentScan& scan = scans_.emplace_back(line.Moved(copy.h, copy.v));
-        plan_.Add(scan.Bounds(), uint32_t(scans_.size() - 1));
+    for (const WrappedCopies::Step& copy : m_plan.copies()) {
+        const SegmentScan& scan = m_scans.emplace_back(line.Moved(copy.h, copy.v));
+        m_plan.Add(scan.Bounds(), uint32_t(m_scans.size() - 1));
     }
 }
 
 bool SegmentStep::IsForTeam() const
 {
-    return plan_.IsForTeam() && !brush_state().pick_up_on_layer;
+    return m_plan.IsForTeam() && !brush_state().pick_up_on_layer;
 }
 
 std::optional<uint32_t> SegmentStep::Sample(size_t line) const
 {
-    SampleSum sum(smears_layer_, weighs_paint_);
-    const Rect seen = CanvasReach(*brush_.target, brush_.source, painted_origin()).area();
+    SampleSum sum(m_smears_layer, m_weighs_paint);
+    const Rect seen = CanvasReach(*m_brush.target, m_brush.source, painted_origin()).area();
     const TNxRect reach(seen.left, seen.top, seen.right, seen.bottom);
-    const size_t copies = plan_.copies().size();
-    for (const SegmentScan& scan : std::span(scans_).subspan(line * copies, copies))
-        plan_.tiles().ForTilesUnder(scan.Bounds(), [&](size_t index) {
-            const PaintedTile& tile = plan_.tiles().tiles()[index];
+    const size_t copies = m_plan.copies().size();
+    for (const SegmentScan& scan : std::span(m_scans).subspan(line * copies, copies))
+        m_plan.tiles().ForTilesUnder(scan.Bounds(), [&](size_t index) {
+            const PaintedTile& tile = m_plan.tiles().tiles()[index];
             const auto everywhere = [](int32_t) { return SegmentShade{0, 65536}; };
             TNxRect window = tile.area();
             window.Intersect(reach, true);
             scan.Walk(window, everywhere, [&](int h, int v, int coverage, const SegmentShade&) {
-                sum.Add(brush_, tile, h, v, uint32_t(tile.WeighedBySelection(h, v, coverage * 257)));
+                sum.Add(m_brush, tile, h, v, uint32_t(tile.WeighedBySelection(h, v, coverage * 257)));
             });
         });
     return sum.Mean();
 }
 
 ColorShade::ColorShade(uint32_t from, float from_opacity, uint32_t to, float to_opacity)
-    : from_(from), to_(to), from_opacity_(opacity_of(from_opacity)), to_opacity_(opacity_of(to_opacity))
+    : m_from(from), m_to(to), m_from_opacity(opacity_of(from_opacity)), m_to_opacity(opacity_of(to_opacity))
 {
 }
 
 SegmentShade ColorShade::operator()(int32_t t) const
 {
     const auto mix = [t](int32_t from, int32_t to) { return moved_toward(from, to, t); };
-    const uint32_t color = from_ == to_ ? to_
-                           : is_opaque_ ? change_colors(from_, to_, mix)
-                                        : mix_paints(from_, to_, float(t) / 65536);
-    return {color, moved_toward(from_opacity_, to_opacity_, t)};
+    const uint32_t color = m_from == m_to ? m_to
+                           : m_is_opaque  ? change_colors(m_from, m_to, mix)
+                                          : mix_paints(m_from, m_to, float(t) / 65536);
+    return {color, moved_toward(m_from_opacity, m_to_opacity, t)};
 }
 
 DepthShade::DepthShade(uint32_t from, float from_opacity, uint32_t to, float to_opacity)
-    : from_(from), to_(to), from_opacity_(opacity_of(from_opacity)), to_opacity_(opacity_of(to_opacity))
+    : m_from(from), m_to(to), m_from_opacity(opacity_of(from_opacity)), m_to_opacity(opacity_of(to_opacity))
 {
 }
 
 SegmentShade DepthShade::operator()(int32_t t) const
 {
-    return {uint32_t(moved_toward(int32_t(from_), int32_t(to_), t)), moved_toward(from_opacity_, to_opacity_, t)};
+    return {uint32_t(moved_toward(int32_t(m_from), int32_t(m_to), t)), moved_toward(m_from_opacity, m_to_opacity, t)};
 }
 
 } // namespace bristlon

@@ -16,26 +16,26 @@ class SegmentStep
 {
 public:
     SegmentStep(const CBrush& brush, TileOp op, size_t expected_lines)
-        : brush_(brush),
-          smears_layer_(op == TileOp::Pixels && smears_layer()),
-          weighs_paint_(op == TileOp::Pixels && (smears_layer() || meets_clear_pixels())),
-          plan_(brush, op)
+        : m_brush(brush),
+          m_smears_layer(op == TileOp::Pixels && smears_layer()),
+          m_weighs_paint(op == TileOp::Pixels && (smears_layer() || meets_clear_pixels())),
+          m_plan(brush, op)
     {
-        scans_.reserve(expected_lines * plan_.copies().size());
+        m_scans.reserve(expected_lines * m_plan.copies().size());
     }
 
     void Add(const SegmentLine& line);
-    const TNxRect& painted() const { return plan_.painted(); }
+    const TNxRect& painted() const { return m_plan.painted(); }
 
     // `shades(line)(t)` is what line number `line` lays at t.
     template <class Shades>
     void Paint(const Shades& shades) const
     {
-        plan_.PaintAll([&](const PaintedTile& tile, const TNxRect& window, uint32_t scan) {
+        m_plan.PaintAll([&](const PaintedTile& tile, const TNxRect& window, uint32_t scan) {
             const auto lay = [&](int h, int v, int coverage, const SegmentShade& shade) {
                 tile.Paint(h, v, shade.value, coverage * 257);
             };
-            scans_[scan].Walk(window, shades(scan / plan_.copies().size()), lay);
+            m_scans[scan].Walk(window, shades(scan / m_plan.copies().size()), lay);
         });
     }
 
@@ -47,11 +47,11 @@ public:
     bool IsForTeam() const;
 
 private:
-    const CBrush& brush_;
-    const bool smears_layer_; // what it samples has a transparency
-    const bool weighs_paint_; // clear pixels do not count
-    StepPlan<uint32_t> plan_;
-    std::vector<SegmentScan> scans_; // of every line and its copies
+    const CBrush& m_brush;
+    const bool m_smears_layer; // what it samples has a transparency
+    const bool m_weighs_paint; // clear pixels do not count
+    StepPlan<uint32_t> m_plan;
+    std::vector<SegmentScan> m_scans; // of every line and its copies
 };
 
 // From one colour and opacity to another; top bytes are transparencies.
@@ -62,9 +62,9 @@ public:
     SegmentShade operator()(int32_t t) const;
 
 private:
-    const uint32_t from_, to_;
-    const bool is_opaque_ = (from_ | to_) >> 24 == 0;
-    const int32_t from_opacity_, to_opacity_;
+    const uint32_t m_from, m_to;
+    const bool m_is_opaque = (m_from | m_to) >> 24 == 0;
+    const int32_t m_from_opacity, m_to_opacity;
 };
 
 // From one depth and opacity to another.
@@ -75,8 +75,8 @@ public:
     SegmentShade operator()(int32_t t) const;
 
 private:
-    const uint32_t from_, to_;
-    const int32_t from_opacity_, to_opacity_;
+    const uint32_t m_from, m_to;
+    const int32_t m_from_opacity, m_to_opacity;
 };
 
 } // namespace bristlon

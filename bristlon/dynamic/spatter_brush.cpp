@@ -44,33 +44,33 @@ public:
     using Ramp = std::array<uint32_t, ramp_size>;
 
     StreakShade(uint32_t value, float opacity, const Ramp* ramp, uint32_t canvas_color)
-        : value_(value), opacity_(to_fixed(opacity)), ramp_(ramp), canvas_color_(canvas_color)
+        : m_value(value), m_opacity(to_fixed(opacity)), m_ramp(ramp), m_canvas_color(canvas_color)
     {
     }
 
     SegmentShade operator()(int32_t t) const
     {
         const int32_t strength = t < 0x8000 ? 2 * t : 2 * (0x10000 - t);
-        return {ColorAt(t), int32_t((int64_t(opacity_) * strength + 0x8000) >> 16)};
+        return {ColorAt(t), int32_t((int64_t(m_opacity) * strength + 0x8000) >> 16)};
     }
 
 private:
     uint32_t ColorAt(int32_t t) const
     {
-        if (!ramp_)
-            return value_;
-        return blend_pixels_clamped_f((*ramp_)[size_t(t) >> 8], canvas_color_, variant().bleed);
+        if (!m_ramp)
+            return m_value;
+        return blend_pixels_clamped_f((*m_ramp)[size_t(t) >> 8], m_canvas_color, variant().bleed);
     }
 
-    const uint32_t value_;
-    const int32_t opacity_;
-    const Ramp* const ramp_; // null: one value
-    const uint32_t canvas_color_;
+    const uint32_t m_value;
+    const int32_t m_opacity;
+    const Ramp* const m_ramp; // null: one value
+    const uint32_t m_canvas_color;
 };
 
 } // namespace
 
-void CSpatterBrush::BeginStroke(picture_record* layer, picture_record* document, channel_item* channel)
+void CSpatterBrush::BeginStroke(PictureRecord* layer, PictureRecord* document, channel_item* channel)
 {
     CBrush::BeginStroke(layer, document, channel);
     if (variant().dab_type == DabType::LiquidInkAirbrush && layer->type == CruiserType::LiquidInk)

@@ -12,7 +12,7 @@ public:
     using CBrush::CBrush;
 
     void Reload() override {}
-    void BeginStroke(picture_record* layer, picture_record* document, channel_item* channel) override;
+    void BeginStroke(PictureRecord* layer, PictureRecord* document, channel_item* channel) override;
     void StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first, bool sample_only,
                   bool option_key) override;
     void Touch(const BrushTrackingState& at) override { StrokeTo(&at, &at, false, false, false); }

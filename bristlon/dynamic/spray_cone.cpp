@@ -32,7 +32,7 @@ float widening_of(float spread)
 } // namespace
 
 SprayCone::SprayCone(float tilt, float bearing, float spread, bool turned)
-    : widening_(widening_of(spread)), axes_(tilt, bearing, turned, widening_)
+    : m_widening(widening_of(spread)), m_axes(tilt, bearing, turned, m_widening)
 {
 }
 

@@ -27,17 +27,17 @@ public:
     // Towards a place in the unit disc.
     SprayVector Ray(float u, float v) const
     {
-        const auto& [axis, right, down] = axes_;
+        const auto& [axis, right, down] = m_axes;
         return {axis.x + u * right.x + v * down.x, axis.y + u * right.y + v * down.y,
                 axis.z + u * right.z + v * down.z};
     }
 
     // The height from which the cone covers a disc of this radius when it points straight down.
-    float HeightFor(float radius) const { return radius / widening_; }
+    float HeightFor(float radius) const { return radius / m_widening; }
 
 private:
-    const float widening_; // of the cone, for each pixel down
-    const SprayAxes axes_;
+    const float m_widening; // of the cone, for each pixel down
+    const SprayAxes m_axes;
 };
 
 } // namespace bristlon

@@ -16,20 +16,20 @@ class StepExpression
 {
 public:
     StepExpression(const Expression& expression, const BrushTrackingState& state)
-        : expression_(expression),
-          state_(state),
-          changes_(expression.source == ExpressionSource::Random || expression.source == ExpressionSource::Velocity),
-          value_(changes_ ? 0 : expression_value(expression, state))
+        : m_expression(expression),
+          m_state(state),
+          m_changes(expression.source == ExpressionSource::Random || expression.source == ExpressionSource::Velocity),
+          m_value(m_changes ? 0 : expression_value(expression, state))
     {
     }
 
-    float Next() const { return changes_ ? expression_value(expression_, state_) : value_; }
+    float Next() const { return m_changes ? expression_value(m_expression, m_state) : m_value; }
 
 private:
-    const Expression expression_;
-    const BrushTrackingState& state_;
-    const bool changes_;
-    const float value_;
+    const Expression m_expression;
+    const BrushTrackingState& m_state;
+    const bool m_changes;
+    const float m_value;
 };
 
 } // namespace bristlon

@@ -23,30 +23,30 @@ public:
     static constexpr int64_t usual_team_work = 300'000;
 
     StepPlan(const CBrush& brush, TileOp op, int64_t team_work = usual_team_work)
-        : tiles_(brush, op),
-          team_work_(team_work),
-          picture_(0, 0, brush.target->width, brush.target->height),
-          copies_(brush.source),
-          room_(std::exchange(KeptRoom(), {}))
+        : m_tiles(brush, op),
+          m_team_work(team_work),
+          m_picture(0, 0, brush.target->width, brush.target->height),
+          m_copies(brush.source),
+          m_room(std::exchange(KeptRoom(), {}))
     {
     }
     ~StepPlan()
     {
-        room_.items.clear();
-        for (size_t part = 0; part < std::min(room_.placed.size(), size_t(CountParts())); ++part)
-            room_.placed[part].clear();
-        KeptRoom() = std::move(room_);
+        m_room.items.clear();
+        for (size_t part = 0; part < std::min(m_room.placed.size(), size_t(CountParts())); ++part)
+            m_room.placed[part].clear();
+        KeptRoom() = std::move(m_room);
     }
     StepPlan(const StepPlan&) = delete;
     StepPlan& operator=(const StepPlan&) = delete;
 
-    const StepTiles& tiles() const { return tiles_; }
-    const WrappedCopies& copies() const { return copies_; }
-    const TNxRect& painted() const { return painted_; } // invalid while there is nothing
+    const StepTiles& tiles() const { return m_tiles; }
+    const WrappedCopies& copies() const { return m_copies; }
+    const TNxRect& painted() const { return m_painted; } // invalid while there is nothing
 
-    bool IsForTeam() const { return pixels_ >= team_work_; }
+    bool IsForTeam() const { return m_pixels >= m_team_work; }
 
-    void Expect(size_t items) { room_.items.reserve(items); }
+    void Expect(size_t items) { m_room.items.reserve(items); }
 
     // `bounds` holds all that painting the item can touch.
     void Add(TNxRect bounds, const Item& item)
@@ -54,18 +54,18 @@ public:
         if (bounds.Empty())
             return;
         if (IsInLastTile(bounds)) {
-            Place(last_tile_, bounds, room_.items.size());
+            Place(m_last_tile, bounds, m_room.items.size());
         } else {
-            if (!bounds.Intersect(picture_, true))
+            if (!bounds.Intersect(m_picture, true))
                 return;
-            tiles_.Cover(bounds);
-            if (room_.placed.size() < size_t(CountParts()))
-                room_.placed.resize(size_t(CountParts()));
-            tiles_.ForTilesUnder(bounds, [&](size_t tile) { Place(last_tile_ = tile, bounds, room_.items.size()); });
+            m_tiles.Cover(bounds);
+            if (m_room.placed.size() < size_t(CountParts()))
+                m_room.placed.resize(size_t(CountParts()));
+            m_tiles.ForTilesUnder(bounds, [&](size_t tile) { Place(m_last_tile = tile, bounds, m_room.items.size()); });
         }
-        painted_.Union(bounds);
-        pixels_ += int64_t(bounds.GetWidth()) * bounds.GetHeight();
-        room_.items.push_back(item);
+        m_painted.Union(bounds);
+        m_pixels += int64_t(bounds.GetWidth()) * bounds.GetHeight();
+        m_room.items.push_back(item);
     }
 
     // Calls `paint(tile, window, item)`; it paints what lies in the window.
@@ -121,22 +121,22 @@ private:
 
     int CountParts() const
     {
-        return int(tiles_.tiles().size()) * strips;
+        return int(m_tiles.tiles().size()) * strips;
     }
 
     // Where the next of many small items mostly lies, too.
     bool IsInLastTile(const TNxRect& bounds) const
     {
-        if (last_tile_ >= tiles_.tiles().size())
+        if (m_last_tile >= m_tiles.tiles().size())
             return false;
-        const TNxRect& area = tiles_.tiles()[last_tile_].area();
+        const TNxRect& area = m_tiles.tiles()[m_last_tile].area();
         return bounds.left >= area.left && bounds.right <= area.right && bounds.top >= area.top &&
                bounds.bottom <= area.bottom;
     }
 
     void Place(size_t tile, const TNxRect& bounds, size_t item)
     {
-        const TNxRect& area = tiles_.tiles()[tile].area();
+        const TNxRect& area = m_tiles.tiles()[tile].area();
         const TNxRect under = {std::max(area.left, bounds.left), std::max(area.top, bounds.top),
                                std::min(area.right, bounds.right), std::min(area.bottom, bounds.bottom)};
         if (under.left >= under.right)
@@ -144,7 +144,7 @@ private:
         for (int top = under.top, end; top < under.bottom; top = end) {
             const int strip = (top - area.top) / strip_rows;
             end = std::min(area.top + (strip + 1) * strip_rows, under.bottom);
-            room_.placed[tile * strips + size_t(strip)].push_back(
+            m_room.placed[tile * strips + size_t(strip)].push_back(
                 {int16_t(under.left), int16_t(top), int16_t(under.right), int16_t(end), uint32_t(item)});
         }
     }
@@ -152,19 +152,19 @@ private:
     template <class Paint>
     void PaintPart(int part, const Paint& paint) const
     {
-        const PaintedTile& tile = tiles_.tiles()[size_t(part / strips)];
-        for (const Placed& placed : room_.placed[size_t(part)])
-            paint(tile, TNxRect(placed.left, placed.top, placed.right, placed.bottom), room_.items[placed.item]);
+        const PaintedTile& tile = m_tiles.tiles()[size_t(part / strips)];
+        for (const Placed& placed : m_room.placed[size_t(part)])
+            paint(tile, TNxRect(placed.left, placed.top, placed.right, placed.bottom), m_room.items[placed.item]);
     }
 
-    StepTiles tiles_;
-    const int64_t team_work_;
-    const TNxRect picture_;
-    const WrappedCopies copies_;
-    Room room_;
-    TNxRect painted_ = TNxRect::kInvalid;
-    int64_t pixels_ = 0;
-    size_t last_tile_ = SIZE_MAX;
+    StepTiles m_tiles;
+    const int64_t m_team_work;
+    const TNxRect m_picture;
+    const WrappedCopies m_copies;
+    Room m_room;
+    TNxRect m_painted = TNxRect::kInvalid;
+    int64_t m_pixels = 0;
+    size_t m_last_tile = SIZE_MAX;
 };
 
 // The pixels from one position to another, as far as any picture goes.

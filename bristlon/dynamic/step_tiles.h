@@ -35,43 +35,43 @@ public:
     void Paint(int h, int v, uint32_t value, int32_t amount) const;
 
     // Liquid ink is painted by its own rules: its colours are the cells.
-    uint32_t& InkAmount(int h, int v) const { return companions_[Place(h, v)]; }                        // a float
-    float SelectionAt(int h, int v) const { return selection_ ? float(SelectionByte(h, v)) / 255 : 1; } // 0 to 1
+    uint32_t& InkAmount(int h, int v) const { return m_companions[Place(h, v)]; }                        // a float
+    float SelectionAt(int h, int v) const { return m_selection ? float(SelectionByte(h, v)) / 255 : 1; } // 0 to 1
 
     // An amount, less where the selection holds it back. What carries its own selection is not weighed.
     int32_t WeighedBySelection(int h, int v, int32_t amount) const
     {
-        return selection_ ? weighed_by_byte(amount, SelectionByte(h, v)) : amount;
+        return m_selection ? weighed_by_byte(amount, SelectionByte(h, v)) : amount;
     }
 
-    bool HasSelection() const { return selection_ != nullptr; }
-    Kind kind() const { return kind_; }
-    const TNxRect& area() const { return area_; } // ends at the edge of the picture
-    uint32_t& Cell(int h, int v) const { return cells_[Place(h, v)]; }
+    bool HasSelection() const { return m_selection != nullptr; }
+    Kind kind() const { return m_kind; }
+    const TNxRect& area() const { return m_area; } // ends at the edge of the picture
+    uint32_t& Cell(int h, int v) const { return m_cells[Place(h, v)]; }
     uint8_t ByteAt(int h, int v) const { return *BytePlace(h, v); }
 
 private:
-    ptrdiff_t Place(int h, int v) const { return ptrdiff_t(v - area_.top) * tile_size + (h - area_.left); }
+    ptrdiff_t Place(int h, int v) const { return ptrdiff_t(v - m_area.top) * tile_size + (h - m_area.left); }
     uint8_t* BytePlace(int h, int v) const
     {
-        return reinterpret_cast<uint8_t*>(cells_ + ptrdiff_t(v - area_.top) * tile_size) + (h - area_.left);
+        return reinterpret_cast<uint8_t*>(m_cells + ptrdiff_t(v - m_area.top) * tile_size) + (h - m_area.left);
     }
     int32_t SelectionByte(int h, int v) const
     {
-        return selection_[size_t(v - area_.top) * size_t(area_.GetWidth()) + size_t(h - area_.left)];
+        return m_selection[size_t(v - m_area.top) * size_t(m_area.GetWidth()) + size_t(h - m_area.left)];
     }
 
-    Kind kind_;
-    TNxRect area_;
-    uint32_t* cells_ = nullptr;
-    uint32_t* companions_ = nullptr;  // the water of watercolour, the amounts of ink
-    const uint32_t* clear_ = nullptr; // pixels that take no relief where they are clear
-    float wetness_ = 0;               // of the brush, for watercolour
-    float enough_ = 0;                // of an even wash, or 0
-    bool smears_layer_ = false;       // the brush's colours have a transparency
-    const BrushStateRec* state_;
-    SelectionKind own_selection_ = SelectionKind::None; // in the cells' top bytes
-    std::shared_ptr<const uint8_t[]> selection_; // how far each cell takes paint, where the cells do not carry it
+    Kind m_kind;
+    TNxRect m_area;
+    uint32_t* m_cells = nullptr;
+    uint32_t* m_companions = nullptr;  // the water of watercolour, the amounts of ink
+    const uint32_t* m_clear = nullptr; // pixels that take no relief where they are clear
+    float m_wetness = 0;               // of the brush, for watercolour
+    float m_enough = 0;                // of an even wash, or 0
+    bool m_smears_layer = false;       // the brush's colours have a transparency
+    const BrushStateRec* m_state;
+    SelectionKind m_own_selection = SelectionKind::None; // in the cells' top bytes
+    std::shared_ptr<const uint8_t[]> m_selection; // how far each cell takes paint, where the cells do not carry it
 };
 
 // The tiles that one step of a stroke paints: in memory, locked and ready for undo, so that several threads can paint
@@ -87,7 +87,7 @@ public:
     // Readies what is under an area and was not yet.
     void Cover(const TNxRect& area);
 
-    const std::vector<PaintedTile>& tiles() const { return tiles_; }
+    const std::vector<PaintedTile>& tiles() const { return m_tiles; }
 
     // Calls `visit(index of the tile)` for every painted tile under an area that was covered.
     template <class Visit>
@@ -96,7 +96,7 @@ public:
         const TNxRect cells = CellsUnder(area);
         for (int row = cells.top; row < cells.bottom; ++row)
             for (int column = cells.left; column < cells.right; ++column)
-                if (const int16_t tile = tile_of_[size_t(row * columns_ + column)]; tile >= 0)
+                if (const int16_t tile = m_tile_of[size_t(row * m_columns + column)]; tile >= 0)
                     visit(size_t(tile));
     }
 
@@ -106,13 +106,13 @@ private:
     TNxRect CellsUnder(const TNxRect& area) const;
     int16_t Ready(int column, int row);
 
-    const CBrush& brush_;
-    const TileOp op_;
-    const StrokeUndo undo_;
-    int cell_width_, columns_, rows_;
-    std::vector<int16_t> tile_of_; // by row and column
-    std::vector<PaintedTile> tiles_;
-    std::vector<Rect> held_;
+    const CBrush& m_brush;
+    const TileOp m_op;
+    const StrokeUndo m_undo;
+    int m_cell_width, m_columns, m_rows;
+    std::vector<int16_t> m_tile_of; // by row and column
+    std::vector<PaintedTile> m_tiles;
+    std::vector<Rect> m_held;
 };
 
 } // namespace bristlon

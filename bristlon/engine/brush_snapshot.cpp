@@ -18,19 +18,19 @@ public:
     template <class Field>
     SnapshotWriter& operator<<(Field field)
     {
-        std::memcpy(&record_[place_], &field, sizeof field);
-        place_ += sizeof field;
+        std::memcpy(&m_record[m_place], &field, sizeof field);
+        m_place += sizeof field;
         return *this;
     }
     SnapshotWriter& operator<<(float field) { return *this << to_fixed(field); }
     SnapshotWriter& operator<<(ExpressionSource source) { return *this << int32_t(int8_t(source)); }
 
-    void SkipByte() { ++place_; }
-    const BrushSnapshot& Record() const { return record_; }
+    void SkipByte() { ++m_place; }
+    const BrushSnapshot& Record() const { return m_record; }
 
 private:
-    BrushSnapshot record_{};
-    size_t place_ = 0;
+    BrushSnapshot m_record{};
+    size_t m_place = 0;
 };
 
 } // namespace

@@ -59,7 +59,7 @@ void scatter_offset()
 
 uint32_t clone_color_at(int16_t h, int16_t v)
 {
-    picture_record* source = context.clone_source();
+    PictureRecord* source = context.clone_source();
     const Point here = to_document({v, h});
     Point there;
     map_clone_point(&here, &there);
@@ -70,7 +70,7 @@ uint32_t clone_color_at(int16_t h, int16_t v)
 
 uint32_t clone_pixel_at(Point where)
 {
-    picture_record* source = context.clone_source();
+    PictureRecord* source = context.clone_source();
     const Point here = to_document(where);
     Point there;
     map_clone_point(&here, &there);

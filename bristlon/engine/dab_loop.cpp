@@ -80,7 +80,7 @@ void choose_strength(const BrushTrackingState& state)
 
 void store_dab_copies(const DabPlace& place, const Fixed* position)
 {
-    picture_record* layer = context.stroke_layer();
+    PictureRecord* layer = context.stroke_layer();
     for_pattern_copies(layer, place.where, position, [&](Point where, const Fixed* there) {
         Rect rect;
         if (store_dab_at(&rect, layer, *place.mask, where, there))
@@ -116,7 +116,7 @@ struct Passes {
     bool depth = false;
 };
 
-Passes passes_for(const picture_record& layer)
+Passes passes_for(const PictureRecord& layer)
 {
     const uint16_t mask = variant().z_drawing_mask;
     const bool depth =
@@ -137,15 +137,15 @@ int pickup_database()
 } // namespace
 
 DabColors::DabColors()
-    : current_(brush_state().current_color), hls_(*context.main_color_hls), main_(*context.main_color)
+    : m_current(brush_state().current_color), m_hls(*context.main_color_hls), m_main(*context.main_color)
 {
 }
 
 DabColors::~DabColors()
 {
-    brush_state().current_color = current_;
-    *context.main_color_hls = hls_;
-    *context.main_color = main_;
+    brush_state().current_color = m_current;
+    *context.main_color_hls = m_hls;
+    *context.main_color = m_main;
 }
 
 void set_depth_amount(Fixed amount)
@@ -157,7 +157,7 @@ void set_depth_amount(Fixed amount)
 void prepare_brush_state()
 {
     BrushStateRec& state = brush_state();
-    const picture_record& document = *context.stroke_document();
+    const PictureRecord& document = *context.stroke_document();
     const channel_item* node = *context.paint_target_node;
     const bool edits_channel = node && node->kind >= ChannelKind::DocumentChannel;
 
@@ -176,7 +176,7 @@ void prepare_brush_state()
 void prepare_wet_layer()
 {
     constexpr int16_t undo_name = 153;
-    picture_record* layer = context.stroke_layer();
+    PictureRecord* layer = context.stroke_layer();
     if (!is_digital_wet_method(variant().pen_type) || layer->type == CruiserType::WaterColor) // pigment fills its plane
         return;
     const picture_database& plane =
@@ -242,7 +242,7 @@ DabPlace dab_phase_position(const DabRecord& dab, const Fixed* position)
     return {{int16_t(y >> shift), int16_t(x >> shift)}, &dab.masks[size_t(mask)]};
 }
 
-bool store_dab_at(Rect* rect, picture_record* layer, const DabMask& mask, Point where, const Fixed* position)
+bool store_dab_at(Rect* rect, PictureRecord* layer, const DabMask& mask, Point where, const Fixed* position)
 {
     const Rect whole = layer->Whole();
     const Rect covered = mask.RectAt(where);

@@ -3,7 +3,7 @@
 #include "bristlon/dabs/dab_table.h"
 #include "bristlon/host/stroke.h"
 
-struct picture_record;
+struct PictureRecord;
 
 namespace bristlon
 {
@@ -25,7 +25,7 @@ struct DabPlace {
 DabPlace dab_phase_position(const DabRecord& dab, const Fixed* position);
 
 // Stores a dab's colour and depth. False when it lies outside the layer; else `rect` is what it covers there.
-bool store_dab_at(Rect* rect, picture_record* layer, const DabMask& mask, Point where, const Fixed* position);
+bool store_dab_at(Rect* rect, PictureRecord* layer, const DabMask& mask, Point where, const Fixed* position);
 
 // Strengths of the brush state as they come, without the variant's range.
 void set_grain_amount(Fixed amount);
@@ -47,7 +47,7 @@ public:
     DabColors& operator=(const DabColors&) = delete;
 
 private:
-    const uint32_t current_, hls_, main_;
+    const uint32_t m_current, m_hls, m_main;
 };
 
 // Chooses the dab's colour from the clone source and the variability in force, and may move the dab. False when the

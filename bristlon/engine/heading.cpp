@@ -13,62 +13,62 @@ StrokeHeading heading;
 void StrokeHeading::Begin(const BrushSavePnt& start, float way)
 {
     *this = {};
-    way_ = way;
-    places_.push_back({start.x / 65536.0, start.y / 65536.0});
+    m_way = way;
+    m_places.push_back({start.x / 65536.0, start.y / 65536.0});
 }
 
 // A stroke that turns back keeps nothing of the way before: between the two it would seem to go aside.
 void StrokeHeading::LeaveCorner(const PlanePoint& to)
 {
     constexpr double tremor = 1.25; // pixels
-    const PlanePoint& last = places_.back();
-    const double ahead = dot(to - last, heading_);
-    if (back_ == 0)
-        corner_ = last;
-    back_ = std::max(back_ - ahead, 0.0);
-    if (back_ <= tremor)
+    const PlanePoint& last = m_places.back();
+    const double ahead = dot(to - last, m_heading);
+    if (m_back == 0)
+        m_corner = last;
+    m_back = std::max(m_back - ahead, 0.0);
+    if (m_back <= tremor)
         return;
-    places_.assign(1, corner_);
-    back_ = 0;
+    m_places.assign(1, m_corner);
+    m_back = 0;
 }
 
 PlanePoint StrokeHeading::BackOnWay()
 {
-    double left = way_;
-    for (size_t i = places_.size() - 1; i > 0; --i) {
-        const PlanePoint to = places_[i], from = places_[i - 1];
+    double left = m_way;
+    for (size_t i = m_places.size() - 1; i > 0; --i) {
+        const PlanePoint to = m_places[i], from = m_places[i - 1];
         const double length = (to - from).Length();
         if (length >= left) {
-            places_.erase(places_.begin(), places_.begin() + ptrdiff_t(i - 1));
+            m_places.erase(m_places.begin(), m_places.begin() + ptrdiff_t(i - 1));
             return {std::lerp(to.x, from.x, left / length), std::lerp(to.y, from.y, left / length)};
         }
         left -= length;
     }
-    return places_.front();
+    return m_places.front();
 }
 
 void StrokeHeading::Follow(const BrushSavePnt& point)
 {
     const PlanePoint to = in_pixels({point.x, point.y});
-    if (places_.empty() || to == places_.back())
+    if (m_places.empty() || to == m_places.back())
         return;
-    gone_ += (to - places_.back()).Length();
+    m_gone += (to - m_places.back()).Length();
     LeaveCorner(to);
-    places_.push_back(to);
+    m_places.push_back(to);
     const PlanePoint way = to - BackOnWay();
     const double length = way.Length();
     if (length > 0)
-        heading_ = {way.x / length, way.y / length};
+        m_heading = {way.x / length, way.y / length};
 }
 
 Fixed StrokeHeading::x() const
 {
-    return to_fixed(heading_.x);
+    return to_fixed(m_heading.x);
 }
 
 Fixed StrokeHeading::y() const
 {
-    return to_fixed(heading_.y);
+    return to_fixed(m_heading.y);
 }
 
 } // namespace bristlon

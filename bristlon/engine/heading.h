@@ -18,7 +18,7 @@ public:
     void Follow(const BrushSavePnt& point);
 
     // False while the first pixels could still mislead.
-    bool IsCertain() const { return gone_ >= way_ / 2; }
+    bool IsCertain() const { return m_gone >= m_way / 2; }
 
     // Of length one, 16.16; 0, 0 before any movement.
     Fixed x() const;
@@ -28,12 +28,12 @@ private:
     void LeaveCorner(const PlanePoint& to);
     PlanePoint BackOnWay(); // forgets what lies farther back
 
-    std::deque<PlanePoint> places_;
-    PlanePoint heading_ = {0, 0};
-    PlanePoint corner_ = {0, 0}; // where the stroke may have turned back
-    double back_ = 0;            // how far it has come from there
-    double way_ = 0;
-    double gone_ = 0; // since the start
+    std::deque<PlanePoint> m_places;
+    PlanePoint m_heading = {0, 0};
+    PlanePoint m_corner = {0, 0}; // where the stroke may have turned back
+    double m_back = 0;            // how far it has come from there
+    double m_way = 0;
+    double m_gone = 0; // since the start
 };
 extern StrokeHeading heading;
 

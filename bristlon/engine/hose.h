@@ -21,7 +21,7 @@ template <class Report>
 void lay_hose_copies(const Fixed* position, const HoseChoice& choice, const StructuredCloneParams& hose,
                      const Report& report)
 {
-    picture_record* layer = context.stroke_layer();
+    PictureRecord* layer = context.stroke_layer();
     const Point where = {int16_t(position[1] >> 16), int16_t(position[0] >> 16)};
     bool next_cell = true; // copies show the same one
     for_pattern_copies(layer, where, position, [&](Point, const Fixed* there) {

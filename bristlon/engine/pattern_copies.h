@@ -9,9 +9,9 @@ namespace bristlon
 // Calls `visit(point, position)` for a dab and, in a document that continues beyond its edges, for its eight copies
 // around. `position` is x and y in 16.16.
 template <class Visit>
-void for_pattern_copies(picture_record* layer, Point point, const Fixed* position, const Visit& visit)
+void for_pattern_copies(PictureRecord* layer, Point point, const Fixed* position, const Visit& visit)
 {
-    const picture_record* whole = layer == context.stroke_layer() ? context.stroke_document() : layer;
+    const PictureRecord* whole = layer == context.stroke_layer() ? context.stroke_document() : layer;
     for (const auto& [h, v] : WrappedCopies(whole)) {
         if (int16_t(point.h + h) != point.h + h || int16_t(point.v + v) != point.v + v)
             continue; // farther than any dab reaches back

@@ -125,25 +125,26 @@ private:
 class DabSpacing
 {
 public:
-    explicit DabSpacing(const SegmentSteps& steps) : steps_(steps) { FollowDab(); }
+    explicit DabSpacing(const SegmentSteps& steps) : m_steps(steps) { FollowDab(); }
 
     // After a dab of another shape.
     void FollowDab()
     {
         const DabMatrix& m = stroke.dab_matrix;
-        const Fixed reach = hypot_long(fixed_sum(FixMul(m[0], steps_.x), FixMul(m[2], steps_.y)),
-                                       fixed_sum(FixMul(m[1], steps_.x), FixMul(m[3], steps_.y)));
-        share_ = FixMul(to_fixed(variant().advance), reach);
+        const Fixed reach = hypot_long(fixed_sum(FixMul(m[0], m_steps.x), FixMul(m[2], m_steps.y)),
+                                       fixed_sum(FixMul(m[1], m_steps.x), FixMul(m[3], m_steps.y)));
+        m_share = FixMul(to_fixed(variant().advance), reach);
     }
 
     Fixed Way() const
     {
-        return std::max({FixMul(share_, *context.current_dab_size), to_fixed(variant().min_advance), smallest_spacing});
+        return std::max(
+            {FixMul(m_share, *context.current_dab_size), to_fixed(variant().min_advance), smallest_spacing});
     }
 
 private:
-    const SegmentSteps& steps_;
-    Fixed share_ = 0; // of the dab's size
+    const SegmentSteps& m_steps;
+    Fixed m_share = 0; // of the dab's size
 };
 
 // Lays the dabs that fall on a segment; what is left of the way to the next one stays for the next segment.
@@ -395,7 +396,7 @@ void Bristlon_brush_draw_end()
 
 void dry_marker_paint()
 {
-    picture_record* layer = context.stroke_layer();
+    PictureRecord* layer = context.stroke_layer();
     if (is_marker_method(variant().pen_type) && layer && layer->digital_wet)
         layer->digital_wet->DryMarker(layer);
 }

@@ -28,7 +28,7 @@ namespace
 
 constexpr int good = 0;
 
-bool (*render_rect)(picture_record*, const Rect*) = nullptr; // null: the application's
+bool (*render_rect)(PictureRecord*, const Rect*) = nullptr; // null: the application's
 
 struct StoreWay {
     StoreDabProc entry;
@@ -62,7 +62,7 @@ int set_store_kind(RowStoreProc row, StoreKind kind)
 
 int clone_source_info(CloneSourceInfo* info)
 {
-    picture_record* source = context.clone_source();
+    PictureRecord* source = context.clone_source();
     *info = {source, *context.clone_offset_h, *context.clone_offset_v, source && source->wrap_on};
     return good;
 }
@@ -155,15 +155,15 @@ void Bristlon_qelBrushInit(AIBrushSuite& suite)
     suite.sample_clone_color = [](const Fixed* position) {
         return context.clone_source() ? (sample_clone_color(position), good) : plugin_parameter_error;
     };
-    suite.pattern_walk = [](picture_record* layer, Point where, const Fixed* position,
+    suite.pattern_walk = [](PictureRecord* layer, Point where, const Fixed* position,
                             void (*visit)(Point, const Fixed*, void*), void* data) {
         for_pattern_copies(layer, where, position, [=](Point copy, const Fixed* there) { visit(copy, there, data); });
         return good;
     };
     suite.hose_walk = walk_hose_copies;
     suite.snapshot = [](BrushSnapshot* record) { return *record = snapshot_brush_state(), good; };
-    suite.get_render_rect = [](bool (**render)(picture_record*, const Rect*)) {
+    suite.get_render_rect = [](bool (**render)(PictureRecord*, const Rect*)) {
         return *render = render_rect ? render_rect : host.canvas_render_rect, good;
     };
-    suite.set_render_rect = [](bool (*render)(picture_record*, const Rect*)) { return render_rect = render, good; };
+    suite.set_render_rect = [](bool (*render)(PictureRecord*, const Rect*)) { return render_rect = render, good; };
 }

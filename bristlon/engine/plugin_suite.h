@@ -10,7 +10,7 @@
 
 // A brush plug-in may take over the stroke; null: the engine's own.
 struct StrokeHooks {
-    void (*first_point)(picture_record* layer, const BrushTrackingState& state) = nullptr;
+    void (*first_point)(PictureRecord* layer, const BrushTrackingState& state) = nullptr;
     void (*next_point)(const BrushTrackingState& state) = nullptr;
     void (*draw_end)() = nullptr;
 };
@@ -28,7 +28,7 @@ enum class StoreKind : int16_t {
 };
 
 struct CloneSourceInfo {
-    picture_record* source; // may be null
+    PictureRecord* source; // may be null
     int16_t offset_h, offset_v;
     bool is_pattern;
 };
@@ -75,15 +75,15 @@ struct AIBrushSuite {
     int (*bleed_step)(Point where, Fixed size, uint32_t carried, float resat, const BrushTrackingState* state);
     int (*carry_color)(const BrushTrackingState* state, uint32_t* color);
     int (*sample_clone_color)(const Fixed* position);
-    int (*pattern_walk)(picture_record* layer, Point where, const Fixed* position,
+    int (*pattern_walk)(PictureRecord* layer, Point where, const Fixed* position,
                         void (*visit)(Point where, const Fixed* position, void* data), void* data);
     int (*hose_walk)(const Fixed* position, void (*visit)(const Fixed* position, void* data), void* data);
 
     void* host_second = nullptr;
     int (*snapshot)(BrushSnapshot* record);
     void* host_third = nullptr;
-    int (*get_render_rect)(bool (**render)(picture_record* document, const Rect* rect));
-    int (*set_render_rect)(bool (*render)(picture_record* document, const Rect* rect));
+    int (*get_render_rect)(bool (**render)(PictureRecord* document, const Rect* rect));
+    int (*set_render_rect)(bool (*render)(PictureRecord* document, const Rect* rect));
 };
 
 // Fills the engine's entries.

@@ -176,7 +176,7 @@ void store_dab(const DabRecord& dab, BristleState& at, const BrushTrackingState&
         bleed_step(place.where, at.size, at.color, variant().resat, tracking);
     if (depth_well)
         depth_well_before_dab(place.where, *place.mask);
-    picture_record* layer = context.stroke_layer();
+    PictureRecord* layer = context.stroke_layer();
     for_pattern_copies(layer, place.where, position, [&](Point where, const Fixed* there) {
         Rect rect;
         if (store_dab_at(&rect, layer, *place.mask, where, there))
@@ -251,14 +251,14 @@ public:
         };
         x = step(int64_t(to.point.x) - from.point.x);
         y = step(int64_t(to.point.y) - from.point.y);
-        pressure_ = step(to.point.pressure - from.point.pressure);
-        tilt_ = step(to.point.tilt - from.point.tilt);
-        wheel_ = step(to.point.wheel - from.point.wheel);
-        bearing_ = step(turn(to.point.bearing - from.point.bearing));
-        rotation_ = step(turn(to.point.rotation - from.point.rotation));
-        grain_ = step(to.grain - from.grain);
-        opacity_ = step(to.opacity - from.opacity);
-        speed_ = step(int64_t(to.speed) - from.speed);
+        m_pressure = step(to.point.pressure - from.point.pressure);
+        m_tilt = step(to.point.tilt - from.point.tilt);
+        m_wheel = step(to.point.wheel - from.point.wheel);
+        m_bearing = step(turn(to.point.bearing - from.point.bearing));
+        m_rotation = step(turn(to.point.rotation - from.point.rotation));
+        m_grain = step(to.grain - from.grain);
+        m_opacity = step(to.opacity - from.opacity);
+        m_speed = step(int64_t(to.speed) - from.speed);
     }
 
     void Advance(BristleState& state, Fixed way) const
@@ -266,20 +266,20 @@ public:
         const auto add = [=](Fixed& value, Fixed step) { value = fixed_sum(value, FixMul(step, way)); };
         add(state.point.x, x);
         add(state.point.y, y);
-        add(state.point.pressure, pressure_);
-        add(state.point.tilt, tilt_);
-        add(state.point.wheel, wheel_);
-        add(state.point.bearing, bearing_);
-        add(state.point.rotation, rotation_);
-        add(state.grain, grain_);
-        add(state.opacity, opacity_);
-        add(state.speed, speed_);
+        add(state.point.pressure, m_pressure);
+        add(state.point.tilt, m_tilt);
+        add(state.point.wheel, m_wheel);
+        add(state.point.bearing, m_bearing);
+        add(state.point.rotation, m_rotation);
+        add(state.grain, m_grain);
+        add(state.opacity, m_opacity);
+        add(state.speed, m_speed);
     }
 
     Fixed x, y;
 
 private:
-    Fixed pressure_, tilt_, wheel_, bearing_, rotation_, grain_, opacity_, speed_;
+    Fixed m_pressure, m_tilt, m_wheel, m_bearing, m_rotation, m_grain, m_opacity, m_speed;
 };
 
 Fixed spacing_for(const BristleSteps& steps, Fixed size)

@@ -88,7 +88,7 @@ void store_single_dab(const DabRecord& record, const Fixed* position, Rect* rect
         pixel_well_depth_init(place.where);
         depth_well_before_dab(place.where, *place.mask);
     }
-    picture_record* layer = context.stroke_layer();
+    PictureRecord* layer = context.stroke_layer();
     for_pattern_copies(layer, place.where, position, [&](Point where, const Fixed* there) {
         Rect covered;
         if (!store_dab_at(&covered, layer, *place.mask, where, there))

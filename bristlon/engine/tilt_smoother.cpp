@@ -14,10 +14,10 @@ PointSmoother tilt_smoother;
 
 double PointSmoother::Smooth(double sample)
 {
-    samples_[count_++ % samples_.size()] = sample;
-    if (count_ <= samples_.size())
+    m_samples[m_count++ % m_samples.size()] = sample;
+    if (m_count <= m_samples.size())
         return sample;
-    return std::accumulate(samples_.begin(), samples_.end(), 0.0) / double(samples_.size());
+    return std::accumulate(m_samples.begin(), m_samples.end(), 0.0) / double(m_samples.size());
 }
 
 double smooth_tilt(double tilt)

@@ -12,8 +12,8 @@ public:
     double Smooth(double sample);
 
 private:
-    std::array<double, 25> samples_{};
-    size_t count_ = 0;
+    std::array<double, 25> m_samples{};
+    size_t m_count = 0;
 };
 
 double smooth_tilt(double tilt);

@@ -18,7 +18,7 @@ public:
 
     static constexpr size_t most = 9;
 
-    explicit WrappedCopies(const picture_record* document)
+    explicit WrappedCopies(const PictureRecord* document)
     {
         if (!document || !document->wrap_on)
             return;
@@ -27,18 +27,18 @@ public:
         const int32_t shift = document->wrap_kind == WrapKind::Plain ? 0 : document->wrap_shift;
         for (const auto& [first, second] : around) {
             const int32_t across = columns_shift ? second : first, down = columns_shift ? first : second;
-            steps_[count_++] = {across * document->width + (columns_shift ? 0 : down * shift),
-                                down * document->height + (columns_shift ? across * shift : 0)};
+            m_steps[m_count++] = {across * document->width + (columns_shift ? 0 : down * shift),
+                                  down * document->height + (columns_shift ? across * shift : 0)};
         }
     }
 
-    size_t size() const { return count_; }
-    const Step* begin() const { return steps_.data(); }
-    const Step* end() const { return steps_.data() + count_; }
+    size_t size() const { return m_count; }
+    const Step* begin() const { return m_steps.data(); }
+    const Step* end() const { return m_steps.data() + m_count; }
 
 private:
-    std::array<Step, most> steps_{};
-    size_t count_ = 1;
+    std::array<Step, most> m_steps{};
+    size_t m_count = 1;
 };
 
 } // namespace bristlon

@@ -10,7 +10,7 @@ namespace bristlon
 {
 
 // A pattern goes on beyond its edges. The pixel that it shows at any place.
-inline Point place_in_pattern(const picture_record& pattern, int h, int v)
+inline Point place_in_pattern(const PictureRecord& pattern, int h, int v)
 {
     const auto repeats = [](int place, int size) { return (place - wrapped(place, size)) / size; };
     if (pattern.wrap_kind == WrapKind::ShiftedRows)
@@ -23,7 +23,7 @@ inline Point place_in_pattern(const picture_record& pattern, int h, int v)
 // A run of a pattern, which `read(v, h, count, pixels)` reads in parts; past the right edge it goes on in a row above
 // when its columns are shifted.
 template <class Read>
-void read_pattern(const picture_record& pattern, int v, int h, int count, uint32_t* pixels, const Read& read)
+void read_pattern(const PictureRecord& pattern, int v, int h, int count, uint32_t* pixels, const Read& read)
 {
     const int row_step = pattern.wrap_kind == WrapKind::ShiftedColumns ? pattern.wrap_shift : 0;
     const Point first = place_in_pattern(pattern, h, v);
@@ -43,30 +43,30 @@ class CanvasReach
 {
 public:
     // `origin`: where the target's pixels, or those of its mask, begin in the document.
-    CanvasReach(const picture_record& target, const picture_record* document, Point origin)
-        : area_(SeenPart(target, document, origin)),
-          is_layer_(document && document != &target),
-          origin_(is_layer_ ? origin : Point{}),
-          pattern_(document && document->wrap_on ? document : nullptr)
+    CanvasReach(const PictureRecord& target, const PictureRecord* document, Point origin)
+        : m_area(SeenPart(target, document, origin)),
+          m_is_layer(document && document != &target),
+          m_origin(m_is_layer ? origin : Point{}),
+          m_pattern(document && document->wrap_on ? document : nullptr)
     {
     }
 
-    const Rect& area() const { return area_; }
+    const Rect& area() const { return m_area; }
 
     // Into the pattern, if there is one.
     Point Repeated(Point where) const
     {
-        if (!pattern_)
+        if (!m_pattern)
             return where;
-        const Point there = place_in_pattern(*pattern_, where.h + origin_.h, where.v + origin_.v);
-        return {int16_t(there.v - origin_.v), int16_t(there.h - origin_.h)};
+        const Point there = place_in_pattern(*m_pattern, where.h + m_origin.h, where.v + m_origin.v);
+        return {int16_t(there.v - m_origin.v), int16_t(there.h - m_origin.h)};
     }
 
     Point Nearest(Point where) const
     {
         where = Repeated(where);
-        return {std::clamp<int16_t>(where.v, area_.top, int16_t(area_.bottom - 1)),
-                std::clamp<int16_t>(where.h, area_.left, int16_t(area_.right - 1))};
+        return {std::clamp<int16_t>(where.v, m_area.top, int16_t(m_area.bottom - 1)),
+                std::clamp<int16_t>(where.h, m_area.left, int16_t(m_area.right - 1))};
     }
 
     // The same between pixels, on a layer up to the middle of the outermost: a document knows what lies beside them.
@@ -75,15 +75,15 @@ public:
         const Point from = {int16_t(y >> 16), int16_t(x >> 16)}, to = Repeated(from);
         x += (to.h - from.h) * 65536;
         y += (to.v - from.v) * 65536;
-        if (!is_layer_)
+        if (!m_is_layer)
             return;
         constexpr int64_t half = 0x8000;
-        x = Fixed(std::clamp<int64_t>(x, area_.left * 65536 + half, area_.right * 65536 - half));
-        y = Fixed(std::clamp<int64_t>(y, area_.top * 65536 + half, area_.bottom * 65536 - half));
+        x = Fixed(std::clamp<int64_t>(x, m_area.left * 65536 + half, m_area.right * 65536 - half));
+        y = Fixed(std::clamp<int64_t>(y, m_area.top * 65536 + half, m_area.bottom * 65536 - half));
     }
 
 private:
-    static Rect SeenPart(const picture_record& target, const picture_record* document, Point origin)
+    static Rect SeenPart(const PictureRecord& target, const PictureRecord* document, Point origin)
     {
         const Rect whole = target.Whole();
         if (!document || document == &target)
@@ -95,10 +95,10 @@ private:
         return seen.top < seen.bottom && seen.left < seen.right ? seen : whole;
     }
 
-    const Rect area_;
-    const bool is_layer_;
-    const Point origin_;
-    const picture_record* const pattern_; // the document, when it is one
+    const Rect m_area;
+    const bool m_is_layer;
+    const Point m_origin;
+    const PictureRecord* const m_pattern; // the document, when it is one
 };
 
 } // namespace bristlon

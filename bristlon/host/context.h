@@ -12,7 +12,7 @@ struct DynamicBrushTable;
 struct channel_item;
 
 // Stores one dab of a shape at a point: the whole pixel `where`, and the exact place `position` (x, y; 16.16).
-using StoreDabProc = void (*)(const DabMask* mask, Point where, const Fixed* position, picture_record* target,
+using StoreDabProc = void (*)(const DabMask* mask, Point where, const Fixed* position, PictureRecord* target,
                               BrushStateRec* state);
 
 enum class BrushCMPMessage {
@@ -95,11 +95,11 @@ struct DauberyGlobalContext {
     DynamicBrushTable** dynamic_brush_table = nullptr; // written once
 
     // Pictures come through functions, since the application keeps them as classes of its own.
-    picture_record* (*clone_source)() = nullptr; // may give null
-    picture_record* (*clone_look)() = nullptr;   // the same, with the layers of a document in its pixels; main thread
-    picture_record* (*stroke_layer)() = nullptr; // what the stroke paints on: a layer, or the document itself
-    picture_record* (*stroke_document)() = nullptr;
-    picture_record* (*current_document)() = nullptr;
+    PictureRecord* (*clone_source)() = nullptr; // may give null
+    PictureRecord* (*clone_look)() = nullptr;   // the same, with the layers of a document in its pixels; main thread
+    PictureRecord* (*stroke_layer)() = nullptr; // what the stroke paints on: a layer, or the document itself
+    PictureRecord* (*stroke_document)() = nullptr;
+    PictureRecord* (*current_document)() = nullptr;
     channel_item* (*selected_channel)() = nullptr; // of the current document; may give null
     Fixed (*view_rotation)() = nullptr;            // of the stroke's document in its window, radians
     channel_item** paint_target_node = nullptr;    // the channel that was selected when the stroke began; may be null

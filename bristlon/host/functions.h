@@ -31,13 +31,13 @@ enum PictureDatabaseType : int {
 struct DauberyGlobalFunctions {
     // Pictures. The int results are 0, or an error code.
     int (*mark_target_modified)();
-    int (*prepare_rect_for_undo)(const Rect* rect, picture_record* target, int16_t database_type);
-    int (*get_picture_size)(picture_record* source, int16_t* height, int16_t* width);
-    int (*get_picture_pixel_by_type)(picture_record* source, int database_type, uint32_t* pixel, int16_t h, int16_t v);
-    int (*get_picture_pixel_interpolated)(picture_record* source, int database_type, uint32_t* pixel, Fixed h, Fixed v);
-    int (*get_picture_row)(picture_record* source, int database_type, int16_t h, int16_t v, int16_t count,
+    int (*prepare_rect_for_undo)(const Rect* rect, PictureRecord* target, int16_t database_type);
+    int (*get_picture_size)(PictureRecord* source, int16_t* height, int16_t* width);
+    int (*get_picture_pixel_by_type)(PictureRecord* source, int database_type, uint32_t* pixel, int16_t h, int16_t v);
+    int (*get_picture_pixel_interpolated)(PictureRecord* source, int database_type, uint32_t* pixel, Fixed h, Fixed v);
+    int (*get_picture_row)(PictureRecord* source, int database_type, int16_t h, int16_t v, int16_t count,
                            uint32_t* row);
-    int (*put_picture_row)(picture_record* target, int database_type, int16_t h, int16_t v, int16_t count,
+    int (*put_picture_row)(PictureRecord* target, int database_type, int16_t h, int16_t v, int16_t count,
                            const uint32_t* row);
     int (*track_clone_source)(Point point);
 
@@ -50,40 +50,40 @@ struct DauberyGlobalFunctions {
     RowCombineProc RIP_fc_opacity_mask_inv;
 
     // Samples. With a `size` of 1.5 or more, the mean of the point and its four neighbours at half the size.
-    uint32_t (*get_database_pixel)(picture_record* source, int database_type, int16_t h, int16_t v);
-    uint32_t (*get_image_pixel)(picture_record* source, int16_t h, int16_t v);
-    uint32_t (*get_image_pixel_averaged)(picture_record* source, int16_t h, int16_t v, Fixed size);
-    uint16_t (*get_depth_averaged)(picture_record* source, int16_t h, int16_t v, Fixed size);
-    uint32_t (*get_composited_pixel_averaged)(picture_record* document, int16_t h, int16_t v, Fixed size);
-    uint32_t (*get_pattern_pixel)(picture_record* pattern, int16_t h, int16_t v);
-    uint32_t (*get_composited_pixel)(picture_record* document, int16_t h, int16_t v);
-    uint32_t (*get_composited_pixel_below)(picture_record* document, picture_record* stop, int16_t h, int16_t v);
-    uint32_t (*sample_pickup_color)(picture_record* source, int database_type, int16_t h, int16_t v, Fixed size);
-    void (*composite_layer_pixel)(picture_record* layer, uint32_t* destination, const uint32_t* source);
-    bool (*put_database_pixel)(picture_record* target, int database_type, int16_t h, int16_t v, uint32_t value);
-    uint32_t (*sample_image_bilinear)(picture_record* source, Fixed h, Fixed v);
-    uint32_t (*sample_picture_bicubic)(picture_record* source, Fixed h, Fixed v);
-    uint32_t (*sample_composited_bilinear)(picture_record* document, Fixed h, Fixed v);
-    uint32_t (*sample_composited_below_bilinear)(picture_record* document, picture_record* stop, Fixed h, Fixed v);
-    uint32_t (*sample_depth)(picture_record* source, Fixed h, Fixed v);
-    uint32_t (*sample_image_pixel)(picture_record* source, Fixed h, Fixed v);
-    void (*get_image_row_extended)(picture_record* document, picture_record* stop, int16_t v, int16_t h, int16_t count,
+    uint32_t (*get_database_pixel)(PictureRecord* source, int database_type, int16_t h, int16_t v);
+    uint32_t (*get_image_pixel)(PictureRecord* source, int16_t h, int16_t v);
+    uint32_t (*get_image_pixel_averaged)(PictureRecord* source, int16_t h, int16_t v, Fixed size);
+    uint16_t (*get_depth_averaged)(PictureRecord* source, int16_t h, int16_t v, Fixed size);
+    uint32_t (*get_composited_pixel_averaged)(PictureRecord* document, int16_t h, int16_t v, Fixed size);
+    uint32_t (*get_pattern_pixel)(PictureRecord* pattern, int16_t h, int16_t v);
+    uint32_t (*get_composited_pixel)(PictureRecord* document, int16_t h, int16_t v);
+    uint32_t (*get_composited_pixel_below)(PictureRecord* document, PictureRecord* stop, int16_t h, int16_t v);
+    uint32_t (*sample_pickup_color)(PictureRecord* source, int database_type, int16_t h, int16_t v, Fixed size);
+    void (*composite_layer_pixel)(PictureRecord* layer, uint32_t* destination, const uint32_t* source);
+    bool (*put_database_pixel)(PictureRecord* target, int database_type, int16_t h, int16_t v, uint32_t value);
+    uint32_t (*sample_image_bilinear)(PictureRecord* source, Fixed h, Fixed v);
+    uint32_t (*sample_picture_bicubic)(PictureRecord* source, Fixed h, Fixed v);
+    uint32_t (*sample_composited_bilinear)(PictureRecord* document, Fixed h, Fixed v);
+    uint32_t (*sample_composited_below_bilinear)(PictureRecord* document, PictureRecord* stop, Fixed h, Fixed v);
+    uint32_t (*sample_depth)(PictureRecord* source, Fixed h, Fixed v);
+    uint32_t (*sample_image_pixel)(PictureRecord* source, Fixed h, Fixed v);
+    void (*get_image_row_extended)(PictureRecord* document, PictureRecord* stop, int16_t v, int16_t h, int16_t count,
                                    uint32_t* row);
     // The two pixels above and the two below a position, and its fractions in 15 bits.
-    void (*get_bilinear_neighbours)(picture_record* source, int database_type, Fixed h, Fixed v, uint32_t* top,
+    void (*get_bilinear_neighbours)(PictureRecord* source, int database_type, Fixed h, Fixed v, uint32_t* top,
                                     uint32_t* bottom, int16_t* x_fraction, int16_t* y_fraction);
-    bool (*composite_row)(picture_record* document, int16_t h, int16_t v, int16_t count, uint32_t* row);
+    bool (*composite_row)(PictureRecord* document, int16_t h, int16_t v, int16_t count, uint32_t* row);
 
-    int16_t (*layer_origin_h)(picture_record* layer); // null: what the stroke paints on
-    int16_t (*layer_origin_v)(picture_record* layer);
+    int16_t (*layer_origin_h)(PictureRecord* layer); // null: what the stroke paints on
+    int16_t (*layer_origin_v)(PictureRecord* layer);
 
     void (*restore_cursor)();
     void (*show_busy_cursor)();
     void (*update_brush_ghost)(int, int, int, int, int, int);
-    void (*invalidate_picture_rect)(picture_record* target, const Rect* rect); // null: all of it
+    void (*invalidate_picture_rect)(PictureRecord* target, const Rect* rect); // null: all of it
 
-    void (*prepare_undo_rect)(picture_record* document, const Rect* rect, int16_t name);
-    void (*prepare_undo_layer_rect)(picture_record* document, const Rect* rect, int16_t name);
+    void (*prepare_undo_rect)(PictureRecord* document, const Rect* rect, int16_t name);
+    void (*prepare_undo_layer_rect)(PictureRecord* document, const Rect* rect, int16_t name);
     void (*finish_undo_step)();
     void (*record_dry_step)();
 
@@ -101,7 +101,7 @@ struct DauberyGlobalFunctions {
     void (*progress_end)();
 
     void (*load_captured_dab)();
-    void (*layer_float_combine_setup)(picture_record* layer, int flags); // until this thread composites anything else
+    void (*layer_float_combine_setup)(PictureRecord* layer, int flags); // until this thread composites anything else
     void (*prepare_stroke_undo)();
     void (*show_alert_message)(int16_t number);
 
@@ -115,7 +115,7 @@ struct DauberyGlobalFunctions {
                                 IPictureDatabase* twin);
 
     void (*stop_alert_text)(const char* text);
-    bool (*canvas_render_rect)(picture_record* document, const Rect* rect);
+    bool (*canvas_render_rect)(PictureRecord* document, const Rect* rect);
     void (*cmyk_preview_color)(uint32_t* color);
     bool (*is_brush_line_mode)();
 
@@ -142,6 +142,6 @@ struct DauberyGlobalFunctions {
     uint32_t* (*liquid_ink_thread_buffer_c)();
     int (*liquid_ink_buffer_stride)(); // entries of the last
 
-    UndoTwins (*current_undo_entry)(picture_record* document);
-    UndoTwins (*current_undo_entry_2)(picture_record* document); // of the redo queue
+    UndoTwins (*current_undo_entry)(PictureRecord* document);
+    UndoTwins (*current_undo_entry_2)(PictureRecord* document); // of the redo queue
 };

@@ -29,7 +29,7 @@ enum class CruiserType : uint16_t {
 };
 
 // What a document, layer, shape or group is, and where it stands in document coordinates.
-struct picture_place {
+struct PicturePlace {
     CruiserType type = CruiserType::Image;
     bool is_canvas = false; // the document itself
     int16_t origin_h = 0;   // of pixel (0, 0) of the picture's databases
@@ -45,7 +45,7 @@ enum class WrapKind : int16_t { Plain = 1, ShiftedRows = 2, ShiftedColumns = 3 }
 //
 // Pixels are 0xTTRRGGBB. On a layer TT is the transparency: 0 opaque, 0xFF clear. On the document it is the
 // selection: 0 selected, 0xFF protected.
-struct picture_record : virtual picture_place {
+struct PictureRecord : virtual PicturePlace {
     int16_t height = 0; // of the databases, in pixels
     int16_t width = 0;
 
@@ -73,5 +73,5 @@ struct picture_record : virtual picture_place {
 
     Rect Whole() const { return {0, 0, height, width}; } // all pixels of the databases
 
-    virtual ~picture_record() = default;
+    virtual ~PictureRecord() = default;
 };

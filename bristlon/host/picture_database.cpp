@@ -20,12 +20,12 @@ struct picture_database::Holder {
 
 IPictureDatabase* picture_database::operator->() const
 {
-    return holder_->database;
+    return m_holder->database;
 }
 
 IPictureDatabase* database_ref_get(const picture_database& handle)
 {
-    return handle.holder_ ? handle.holder_->database : nullptr;
+    return handle.m_holder ? handle.m_holder->database : nullptr;
 }
 
 bool database_ref_is_valid(const picture_database& handle)
@@ -36,18 +36,18 @@ bool database_ref_is_valid(const picture_database& handle)
 
 void release_database_ref(picture_database& handle)
 {
-    handle.holder_.reset();
+    handle.m_holder.reset();
 }
 
 void dispose_database_ref(picture_database& handle)
 {
     if (!database_ref_is_valid(handle))
         return;
-    handle.holder_->Dispose();
+    handle.m_holder->Dispose();
     release_database_ref(handle);
 }
 
-bool adopt_database(picture_database& handle, picture_record* owner, IPictureDatabase* database, uint8_t flag)
+bool adopt_database(picture_database& handle, PictureRecord* owner, IPictureDatabase* database, uint8_t flag)
 {
     release_database_ref(handle);
     if (!database)
@@ -56,7 +56,7 @@ bool adopt_database(picture_database& handle, picture_record* owner, IPictureDat
         database->dispose_database();
         return false;
     }
-    handle.holder_ = std::make_shared<picture_database::Holder>(database);
+    handle.m_holder = std::make_shared<picture_database::Holder>(database);
     handle.owner = owner;
     handle.flag = flag;
     return true;

@@ -4,7 +4,7 @@
 #include <memory>
 
 class IPictureDatabase;
-struct picture_record;
+struct PictureRecord;
 
 // The counted handle through which pictures, undo entries and channels keep a tiled picture.
 //
@@ -18,17 +18,17 @@ public:
     // Only for a handle that holds a database.
     IPictureDatabase* operator->() const;
 
-    uint8_t flag = 0;                // carried along by copies; for the code that sets it
-    picture_record* owner = nullptr; // who holds the handle; never followed here
+    uint8_t flag = 0;               // carried along by copies; for the code that sets it
+    PictureRecord* owner = nullptr; // who holds the handle; never followed here
 
 private:
     struct Holder;
-    std::shared_ptr<Holder> holder_;
+    std::shared_ptr<Holder> m_holder;
 
     friend IPictureDatabase* database_ref_get(const picture_database& handle);
     friend void release_database_ref(picture_database& handle);
     friend void dispose_database_ref(picture_database& handle);
-    friend bool adopt_database(picture_database& handle, picture_record* owner, IPictureDatabase* database,
+    friend bool adopt_database(picture_database& handle, PictureRecord* owner, IPictureDatabase* database,
                                uint8_t flag);
 };
 
@@ -42,4 +42,4 @@ void dispose_database_ref(picture_database& handle);
 
 // Replaces what the handle held by a new database, which becomes the handle's. An unusable one is disposed
 // and leaves the handle empty: false.
-bool adopt_database(picture_database& handle, picture_record* owner, IPictureDatabase* database, uint8_t flag);
+bool adopt_database(picture_database& handle, PictureRecord* owner, IPictureDatabase* database, uint8_t flag);

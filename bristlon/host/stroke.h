@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/types.h"
 
-struct picture_record;
+struct PictureRecord;
 
 // What the application hands to the engine with every pen point.
 
@@ -49,6 +49,6 @@ struct StructuredCloneParams {
     int16_t rank_counts[3] = {};
     int16_t rank_dimensions = 0; // ranks in use, 1 to 3
     bool align_to_grid = false;
-    int16_t* rank_counters[3] = {};   // the next cell of a sequential rank; kept by the application
-    picture_record* nozzle = nullptr; // null: no dab
+    int16_t* rank_counters[3] = {};  // the next cell of a sequential rank; kept by the application
+    PictureRecord* nozzle = nullptr; // null: no dab
 };

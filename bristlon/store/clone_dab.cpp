@@ -24,7 +24,7 @@ struct Shift {
 };
 
 // Anywhere that the source has room for the whole dab.
-Shift random_shift(const Rect& dab, const picture_record& source)
+Shift random_shift(const Rect& dab, const PictureRecord& source)
 {
     const int rows = source.height - (dab.bottom - dab.top), columns = source.width - (dab.right - dab.left);
     const int top = rows * random_u16() >> 16;
@@ -32,7 +32,7 @@ Shift random_shift(const Rect& dab, const picture_record& source)
     return {left - dab.left, top - dab.top};
 }
 
-Shift shift_to_source(const Rect& dab, const picture_record& source, const BrushStateRec& state)
+Shift shift_to_source(const Rect& dab, const PictureRecord& source, const BrushStateRec& state)
 {
     const bool fits = dab.bottom - dab.top <= source.height && dab.right - dab.left <= source.width;
     if (state.random_clone_place && fits)
@@ -42,7 +42,7 @@ Shift shift_to_source(const Rect& dab, const picture_record& source, const Brush
 }
 
 // The part of the dab that the source has pixels for.
-Rect covered_by_source(const Rect& dab, const picture_record& source, Shift shift)
+Rect covered_by_source(const Rect& dab, const PictureRecord& source, Shift shift)
 {
     if (source.wrap_on)
         return dab;
@@ -55,7 +55,7 @@ Rect covered_by_source(const Rect& dab, const picture_record& source, Shift shif
 
 bool gather_clone_source(const DabMask& mask, Point where, const BrushStateRec& state)
 {
-    const picture_record* source = context.clone_source();
+    const PictureRecord* source = context.clone_source();
     if (!source || buffers.pixels.empty())
         return false;
     if (buffers.pixels.size() < size_t(mask.rows) * size_t(mask.columns)) {

@@ -3,7 +3,7 @@
 #include "bristlon/host/brush_state.h"
 
 struct DabMask;
-struct picture_record;
+struct PictureRecord;
 
 namespace bristlon
 {

@@ -38,39 +38,39 @@ AffineMap AffineMap::FromPoints(const std::array<PlanePoint, 3>& from, const std
     return {{x.x, x.y, y.x, y.y, origin.x, origin.y}};
 }
 
-BilinearPatch::BilinearPatch(const Corners& corners) : clockwise_(quad_clockwise(corners))
+BilinearPatch::BilinearPatch(const Corners& corners) : m_clockwise(quad_clockwise(corners))
 {
     const auto& [p0, p1, p2, p3] = corners;
-    a_ = {p0.x, p1.x - p0.x, p3.x - p0.x, p2.x - p3.x - p1.x + p0.x};
-    b_ = {p0.y, p1.y - p0.y, p3.y - p0.y, p2.y - p3.y - p1.y + p0.y};
+    m_a = {p0.x, p1.x - p0.x, p3.x - p0.x, p2.x - p3.x - p1.x + p0.x};
+    m_b = {p0.y, p1.y - p0.y, p3.y - p0.y, p2.y - p3.y - p1.y + p0.y};
 }
 
 PlanePoint BilinearPatch::At(PlanePoint unit) const
 {
     const auto& [u, v] = unit;
-    return {a_[0] + a_[1] * u + a_[2] * v + a_[3] * u * v, b_[0] + b_[1] * u + b_[2] * v + b_[3] * u * v};
+    return {m_a[0] + m_a[1] * u + m_a[2] * v + m_a[3] * u * v, m_b[0] + m_b[1] * u + m_b[2] * v + m_b[3] * u * v};
 }
 
 PlanePoint BilinearPatch::Unit(PlanePoint point) const
 {
-    const double x = point.x - a_[0], y = b_[0] - point.y;
-    const double square = a_[3] * b_[2] - b_[3] * a_[2];
-    const double linear = x * b_[3] + y * a_[3] + b_[2] * a_[1] - a_[2] * b_[1];
-    const double constant = x * b_[1] + y * a_[1];
+    const double x = point.x - m_a[0], y = m_b[0] - point.y;
+    const double square = m_a[3] * m_b[2] - m_b[3] * m_a[2];
+    const double linear = x * m_b[3] + y * m_a[3] + m_b[2] * m_a[1] - m_a[2] * m_b[1];
+    const double constant = x * m_b[1] + y * m_a[1];
     double v;
     if (std::abs(square) > nothing) {
         const double root = std::sqrt(std::abs(linear * linear - 4 * square * constant));
-        v = ((clockwise_ ? -root : root) - linear) / (2 * square);
+        v = ((m_clockwise ? -root : root) - linear) / (2 * square);
     } else if (std::abs(linear) > nothing) {
         v = -constant / linear;
     } else {
         return point;
     }
     // Where the patch does not widen along x, the other coordinate tells.
-    const double across = a_[1] + v * a_[3], down = b_[1] + v * b_[3];
+    const double across = m_a[1] + v * m_a[3], down = m_b[1] + v * m_b[3];
     if (std::abs(across) > nothing)
-        return {(x - v * a_[2]) / across, v};
-    return {std::abs(down) > nothing ? (-y - v * b_[2]) / down : 0, v};
+        return {(x - v * m_a[2]) / across, v};
+    return {std::abs(down) > nothing ? (-y - v * m_b[2]) / down : 0, v};
 }
 
 PlanePoint ProjectiveMap::operator()(PlanePoint point) const

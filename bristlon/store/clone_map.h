@@ -33,8 +33,8 @@ public:
     PlanePoint Unit(PlanePoint point) const; // the inverse
 
 private:
-    std::array<double, 4> a_{}, b_{};
-    bool clockwise_ = false;
+    std::array<double, 4> m_a{}, m_b{};
+    bool m_clockwise = false;
 };
 
 // Row vectors times a 3 x 3 matrix.

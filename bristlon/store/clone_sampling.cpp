@@ -20,7 +20,7 @@ constexpr uint32_t clear_white = 0xFFFFFFFF;
 // --- Mappings of several points: every pixel is sampled between its neighbours.
 
 // False: there is no source at that place.
-bool sample_source(picture_record* source, int64_t h, int64_t v, uint32_t* pixel)
+bool sample_source(PictureRecord* source, int64_t h, int64_t v, uint32_t* pixel)
 {
     const bool inside = h >= 0 && v >= 0 && h >> 16 < source->width && v >> 16 < source->height;
     if (!source->wrap_on && !inside) {
@@ -37,7 +37,7 @@ bool sample_source(picture_record* source, int64_t h, int64_t v, uint32_t* pixel
 }
 
 // `mask`: null, or gets 0 for each place without a source.
-void clone_row_affine(picture_record* source, int h, int v, int count, uint32_t* pixels, uint8_t* mask = nullptr)
+void clone_row_affine(PictureRecord* source, int h, int v, int count, uint32_t* pixels, uint8_t* mask = nullptr)
 {
     const AffineMap& map = clone_mapping.affine;
     const PlanePoint first = map({h + 0.5, v + 0.5});
@@ -50,7 +50,7 @@ void clone_row_affine(picture_record* source, int h, int v, int count, uint32_t*
     }
 }
 
-void clone_row_quads(picture_record* source, int h, int v, int count, uint32_t* pixels, uint8_t* mask = nullptr)
+void clone_row_quads(PictureRecord* source, int h, int v, int count, uint32_t* pixels, uint8_t* mask = nullptr)
 {
     for (int i = 0; source && i < count; ++i) {
         const PlanePoint there = clone_mapping.ThroughQuads({h + i + 0.5, v + 0.5});
@@ -66,7 +66,7 @@ bool is_resampled()
 
 void resample(int h, int v, int count, uint32_t* pixels)
 {
-    const picture_record* document = context.current_document();
+    const PictureRecord* document = context.current_document();
     std::fill_n(pixels, count, document ? document->paper_color : clear_white);
     if (*context.clone_points_needed < 4)
         clone_row_affine(context.clone_look(), h, v, count, pixels);
@@ -78,7 +78,7 @@ void resample(int h, int v, int count, uint32_t* pixels)
 
 // A document as it looks, with its selection in the top bytes; a layer as it is.
 struct CompositedRows {
-    picture_record& source;
+    PictureRecord& source;
     void operator()(int v, int h, int count, uint32_t* pixels) const
     {
         if (source.is_canvas)
@@ -89,7 +89,7 @@ struct CompositedRows {
 };
 
 // The part of a run that the source has.
-void read_inside(picture_record& source, int v, int h, int count, uint32_t* pixels)
+void read_inside(PictureRecord& source, int v, int h, int count, uint32_t* pixels)
 {
     const int first = std::max(h, 0), last = std::min<int>(h + count, source.width);
     if (v >= 0 && v < source.height && first < last)
@@ -98,7 +98,7 @@ void read_inside(picture_record& source, int v, int h, int count, uint32_t* pixe
 
 void clone_run(int16_t v, int16_t h, int16_t count, uint32_t* pixels, uint32_t outside)
 {
-    picture_record& source = *context.clone_source();
+    PictureRecord& source = *context.clone_source();
     int16_t source_h, source_v;
     map_clone_short_short(h, v, &source_h, &source_v);
     if (source.wrap_on)
@@ -109,7 +109,7 @@ void clone_run(int16_t v, int16_t h, int16_t count, uint32_t* pixels, uint32_t o
 
 bool has_source()
 {
-    const picture_record* source = context.clone_source();
+    const PictureRecord* source = context.clone_source();
     return source && source->width > 0 && source->height > 0 && database_ref_is_valid(source->pixels);
 }
 
@@ -127,7 +127,7 @@ void clone_get(int16_t v, int16_t h, int16_t count, uint32_t* pixels)
 {
     if (!has_source() || count <= 0)
         return;
-    const picture_record& source = *context.clone_source();
+    const PictureRecord& source = *context.clone_source();
     if (is_resampled())
         resample(h, v, count, pixels);
     else
@@ -148,7 +148,7 @@ void clone_get_composited(int16_t v, int16_t h, int16_t count, uint32_t* pixels)
 {
     if (!has_source() || count <= 0)
         return;
-    picture_record& source = *context.clone_source();
+    PictureRecord& source = *context.clone_source();
     if (is_resampled())
         resample(h, v, count, pixels);
     else if (source.wrap_on)

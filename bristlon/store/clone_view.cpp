@@ -31,7 +31,7 @@ struct View {
 View view;
 
 // A pattern has none.
-Rect limits_of(const picture_record& source)
+Rect limits_of(const PictureRecord& source)
 {
     constexpr int16_t first = std::numeric_limits<int16_t>::min(), last = std::numeric_limits<int16_t>::max();
     return source.wrap_on ? Rect{first, first, last, last} : source.Whole();
@@ -71,7 +71,7 @@ Rect mapped_area(const Rect& dab, const Rect& limits)
 
 CloneView::CloneView(const Rect& dab)
 {
-    picture_record* source = context.clone_source();
+    PictureRecord* source = context.clone_source();
     if (!store_chain.clone_row_fill || !source || !source->is_canvas)
         return;
     Rect in_document = dab;

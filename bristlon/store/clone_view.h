@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-struct picture_record;
+struct PictureRecord;
 
 namespace bristlon
 {

@@ -18,13 +18,14 @@ struct ColorDensities {
 class Densities
 {
 public:
-    explicit Densities(const BrushStateRec& state) : absorption_(state.absorption_table), channel_(state.density_table)
+    explicit Densities(const BrushStateRec& state)
+        : m_absorption(state.absorption_table), m_channel(state.density_table)
     {
     }
 
-    int32_t Of(int32_t channel) const { return absorption_[channel]; }
+    int32_t Of(int32_t channel) const { return m_absorption[channel]; }
     ColorDensities Of(uint32_t color) const { return {Of(red_of(color)), Of(green_of(color)), Of(blue_of(color))}; }
-    int32_t Channel(int32_t density) const { return channel_[std::clamp(density, 0, density_table_size - 1)]; }
+    int32_t Channel(int32_t density) const { return m_channel[std::clamp(density, 0, density_table_size - 1)]; }
 
     // The colour with each density changed by `change(density, brush density)`; the top byte is 0.
     template <class Change>
@@ -36,8 +37,8 @@ public:
     }
 
 private:
-    const int16_t* absorption_;
-    const uint8_t* channel_;
+    const int16_t* m_absorption;
+    const uint8_t* m_channel;
 };
 
 } // namespace bristlon

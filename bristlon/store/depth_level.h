@@ -4,14 +4,14 @@
 
 #include <cstdint>
 
-struct picture_record;
+struct PictureRecord;
 
 namespace bristlon
 {
 
 // The mean depth around the dab, toward which depth procedures smooth.
 extern uint16_t mean_level;
-void measure_mean_level(picture_record& target, Point where);
+void measure_mean_level(PictureRecord& target, Point where);
 
 // Raise the depths that the brush carries by the dab's depth, and smear them along its way since the last dab.
 void depth_well_raise(uint32_t* depths, int count);

@@ -71,7 +71,7 @@ bool inverts(const BrushStateRec& state)
 
 } // namespace
 
-void measure_mean_level(picture_record& target, Point where)
+void measure_mean_level(PictureRecord& target, Point where)
 {
     mean_level = host.get_depth_averaged(&target, where.h, where.v, to_fixed(0.66 * variant().radius));
 }

@@ -39,7 +39,7 @@ bool fits(const Rect& reach)
 
 void read_depth(const Rect& area, uint32_t* cells)
 {
-    const picture_record& layer = *context.stroke_layer();
+    const PictureRecord& layer = *context.stroke_layer();
     if (!database_ref_is_valid(layer.depth_plane))
         return;
     read_painted_block(area, cells, stride(),

@@ -34,14 +34,14 @@ class PaintTest
 {
 public:
     PaintTest(const StoreRowRec& run, const BrushStateRec& state)
-        : run_(run), everywhere_(state.transparency_mode || paints_document())
+        : m_run(run), m_everywhere(state.transparency_mode || paints_document())
     {
     }
-    bool operator()(int i) const { return everywhere_ || run_.dest[i] >> 24 || run_.companion[i] >> 24 != 255; }
+    bool operator()(int i) const { return m_everywhere || m_run.dest[i] >> 24 || m_run.companion[i] >> 24 != 255; }
 
 private:
-    const StoreRowRec& run_;
-    const bool everywhere_;
+    const StoreRowRec& m_run;
+    const bool m_everywhere;
 };
 
 constexpr int32_t untouched = -1;
@@ -92,11 +92,11 @@ public:
                 x = 0;
                 from = std::exchange(to, PoolAt(run.x + i + step, run.y));
             }
-            pools_[i] = from + (to - from) * x / step;
+            m_pools[i] = from + (to - from) * x / step;
         }
     }
 
-    int32_t Pigment(int32_t density, int i) const { return density * pools_[i] >> 12; }
+    int32_t Pigment(int32_t density, int i) const { return density * m_pools[i] >> 12; }
     int32_t Weight(int32_t weight, int32_t below, int32_t paint) const
     {
         constexpr int thirst = 5;
@@ -117,7 +117,7 @@ private:
         return (1 << 12) + ((noise(broad) * 5 + noise(small) * 5 / 2) >> 8);
     }
 
-    int32_t pools_[tile_size];
+    int32_t m_pools[tile_size];
 };
 
 template <class Wash>

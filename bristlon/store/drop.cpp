@@ -35,54 +35,54 @@ bool takes_whole_pixels(PaintMethod method)
 class DropDab
 {
 public:
-    DropDab(const DabMask& mask, const Rect& dab, const Rect& inside, picture_record* target,
-            const BrushStateRec& state, PictureDatabaseType plane)
-        : mask_(mask),
-          dab_(dab),
-          inside_(inside),
-          target_(target),
-          state_(state),
-          plane_(plane),
-          by_grain_(weighs_by_grain(variant().pen_type)),
-          whole_pixels_(takes_whole_pixels(variant().pen_type)),
-          keeps_clear_(keeps_clear_pixels()),
-          largest_weight_(LargestWeight()),
-          reach_(*target, context.stroke_document(), painted_origin())
+    DropDab(const DabMask& mask, const Rect& dab, const Rect& inside, PictureRecord* target, const BrushStateRec& state,
+            PictureDatabaseType plane)
+        : m_mask(mask),
+          m_dab(dab),
+          m_inside(inside),
+          m_target(target),
+          m_state(state),
+          m_plane(plane),
+          m_by_grain(weighs_by_grain(variant().pen_type)),
+          m_whole_pixels(takes_whole_pixels(variant().pen_type)),
+          m_keeps_clear(keeps_clear_pixels()),
+          m_largest_weight(LargestWeight()),
+          m_reach(*target, context.stroke_document(), painted_origin())
     {
         const Fixed direction = *context.stroke_direction;
         const Fixed reach = FixMul(state.grain.value, *context.current_dab_size);
-        pull_x_ = FixDiv(FixMul(reach, FracCos(direction) >> 14), largest_weight_);
-        pull_y_ = FixDiv(FixMul(reach, FracSin(direction) >> 14), largest_weight_);
+        m_pull_x = FixDiv(FixMul(reach, FracCos(direction) >> 14), m_largest_weight);
+        m_pull_y = FixDiv(FixMul(reach, FracSin(direction) >> 14), m_largest_weight);
     }
 
     // The picture stays as it is until all of it has been read.
     void Run()
     {
-        const int width = inside_.right - inside_.left;
-        fork_rows(inside_.top, inside_.bottom, int64_t(mask_.rows) * mask_.columns, [this](int v) { PullRow(v); });
-        for (int v = inside_.top; v < inside_.bottom; ++v)
-            host.put_picture_row(target_, plane_, inside_.left, int16_t(v), int16_t(width), Row(v));
+        const int width = m_inside.right - m_inside.left;
+        fork_rows(m_inside.top, m_inside.bottom, int64_t(m_mask.rows) * m_mask.columns, [this](int v) { PullRow(v); });
+        for (int v = m_inside.top; v < m_inside.bottom; ++v)
+            host.put_picture_row(m_target, m_plane, m_inside.left, int16_t(v), int16_t(width), Row(v));
     }
 
 private:
     int32_t LargestWeight() const
     {
-        const bool everywhere = state_.selection_kind == SelectionKind::None;
-        return by_grain_ ? (everywhere ? 65025 : 64770) : (everywhere ? 65280 : 65025);
+        const bool everywhere = m_state.selection_kind == SelectionKind::None;
+        return m_by_grain ? (everywhere ? 65025 : 64770) : (everywhere ? 65280 : 65025);
     }
 
     uint32_t* Row(int v) const
     {
-        return &buffers.pixels[size_t(v - inside_.top) * size_t(inside_.right - inside_.left)];
+        return &buffers.pixels[size_t(v - m_inside.top) * size_t(m_inside.right - m_inside.left)];
     }
 
     void PullRow(int v) const
     {
-        const int count = inside_.right - inside_.left;
+        const int count = m_inside.right - m_inside.left;
         uint32_t* row = Row(v);
-        host.get_picture_row(target_, plane_, inside_.left, int16_t(v), int16_t(count), row);
+        host.get_picture_row(m_target, m_plane, m_inside.left, int16_t(v), int16_t(count), row);
         for (int first = 0; first < count; first += longest_run)
-            PullRun(v, inside_.left + first, std::min(count - first, longest_run), row + first);
+            PullRun(v, m_inside.left + first, std::min(count - first, longest_run), row + first);
     }
 
     void PullRun(int v, int h, int count, uint32_t* pixels) const
@@ -90,17 +90,17 @@ private:
         uint8_t grain[longest_run];
         uint32_t selection[longest_run], weights[longest_run];
         StoreRowRec run;
-        run.selection = state_.selection_kind;
+        run.selection = m_state.selection_kind;
         run.count = int16_t(count);
-        run.mask = mask_.row(v - dab_.top) + (h - dab_.left);
-        run.grain = by_grain_ ? paper_run(h, v, count, grain) : nullptr;
+        run.mask = m_mask.row(v - m_dab.top) + (h - m_dab.left);
+        run.grain = m_by_grain ? paper_run(h, v, count, grain) : nullptr;
         run.under = pixels;
-        if (state_.selection_kind != SelectionKind::None && (state_.sample_composite || plane_ == kDepthDatabase)) {
+        if (m_state.selection_kind != SelectionKind::None && (m_state.sample_composite || m_plane == kDepthDatabase)) {
             host.get_picture_row(context.stroke_layer(), kDocumentPixels, int16_t(h), int16_t(v), int16_t(count),
                                  selection);
             run.under = selection;
         }
-        const auto paper = [&](int i) { return by_grain_ ? run.grain[i] : 256u; };
+        const auto paper = [&](int i) { return m_by_grain ? run.grain[i] : 256u; };
         const bool any = weigh_run<uint32_t>(
             run, weights, 0, [&](int i) { return run.mask[i] * paper(i); },
             [&](int i, uint32_t m) { return m * run.mask[i] * paper(i) >> 8; });
@@ -112,18 +112,18 @@ private:
     // What lies behind, as seen from the stroke's end.
     uint32_t Sample(int h, int v, int32_t weight) const
     {
-        const Fixed centre = whole_pixels_ ? 0 : 0x8000;
-        Fixed x = h * 65536 + centre - fixed_mul_round(weight, pull_x_);
-        Fixed y = v * 65536 + centre - fixed_mul_round(weight, pull_y_);
+        const Fixed centre = m_whole_pixels ? 0 : 0x8000;
+        Fixed x = h * 65536 + centre - fixed_mul_round(weight, m_pull_x);
+        Fixed y = v * 65536 + centre - fixed_mul_round(weight, m_pull_y);
         uint32_t pixel = 0;
-        if (whole_pixels_) {
-            const Point at = reach_.Nearest({int16_t(fixed_round(y)), int16_t(fixed_round(x))});
-            host.get_picture_pixel_by_type(target_, plane_, &pixel, at.h, at.v);
+        if (m_whole_pixels) {
+            const Point at = m_reach.Nearest({int16_t(fixed_round(y)), int16_t(fixed_round(x))});
+            host.get_picture_pixel_by_type(m_target, m_plane, &pixel, at.h, at.v);
         } else {
-            reach_.MoveInto(x, y);
-            if (keeps_clear_ && plane_ == kPixelDatabase)
+            m_reach.MoveInto(x, y);
+            if (m_keeps_clear && m_plane == kPixelDatabase)
                 return PaintBetween(x - 0x8000, y - 0x8000);
-            host.get_picture_pixel_interpolated(target_, plane_, &pixel, x, y);
+            host.get_picture_pixel_interpolated(m_target, m_plane, &pixel, x, y);
         }
         return pixel;
     }
@@ -131,17 +131,17 @@ private:
     uint32_t Pulled(uint32_t pixel, int h, int v, int32_t weight, uint8_t mask) const
     {
         uint32_t sample = Sample(h, v, weight);
-        if (plane_ == kDepthDatabase)
+        if (m_plane == kDepthDatabase)
             return sample;
-        if (keeps_clear_)
+        if (m_keeps_clear)
             sample = PaintFrom(sample, pixel);
-        const uint32_t strength = uint32_t(by_grain_ ? state_.opacity.x258 : state_.opacity.x257);
+        const uint32_t strength = uint32_t(m_by_grain ? m_state.opacity.x258 : m_state.opacity.x257);
         if (strength) {
-            const uint32_t amount = by_grain_ ? strength * uint32_t(weight) / 256 : strength * mask;
-            sample =
-                blend_pixels(sample, state_.current_color, uint16_t(std::min(amount, 0xFFFFu))) | (sample & 0xFF000000);
+            const uint32_t amount = m_by_grain ? strength * uint32_t(weight) / 256 : strength * mask;
+            sample = blend_pixels(sample, m_state.current_color, uint16_t(std::min(amount, 0xFFFFu))) |
+                     (sample & 0xFF000000);
         }
-        const uint32_t kept = state_.transparency_mode ? 0 : 0xFF000000;
+        const uint32_t kept = m_state.transparency_mode ? 0 : 0xFF000000;
         return (sample & ~kept) | (pixel & kept);
     }
 
@@ -153,8 +153,8 @@ private:
         uint64_t all = 0, paint = 0, red = 0, green = 0, blue = 0;
         for (int16_t down : {0, 1})
             for (int16_t across : {0, 1}) {
-                const Point at = reach_.Nearest({int16_t(first.v + down), int16_t(first.h + across)});
-                const uint32_t pixel = target_->pixels->GetPixel(at.v, at.h);
+                const Point at = m_reach.Nearest({int16_t(first.v + down), int16_t(first.h + across)});
+                const uint32_t pixel = m_target->pixels->GetPixel(at.v, at.h);
                 const uint64_t near = (across ? right : 0x10000 - right) * (down ? below : 0x10000 - below) >> 8;
                 const uint64_t weight = near * (255 - (pixel >> 24));
                 all += near;
@@ -176,18 +176,18 @@ private:
         return offered < own ? blend_pixels(pixel, sample, uint16_t(0xFFFF * offered / own * offered / own)) : sample;
     }
 
-    const DabMask& mask_;
-    const Rect dab_, inside_;
-    picture_record* const target_;
-    const BrushStateRec& state_;
-    const PictureDatabaseType plane_;
-    const bool by_grain_, whole_pixels_, keeps_clear_;
-    const int32_t largest_weight_;
-    const CanvasReach reach_;
-    Fixed pull_x_, pull_y_; // for a weight of 1
+    const DabMask& m_mask;
+    const Rect m_dab, m_inside;
+    PictureRecord* const m_target;
+    const BrushStateRec& m_state;
+    const PictureDatabaseType m_plane;
+    const bool m_by_grain, m_whole_pixels, m_keeps_clear;
+    const int32_t m_largest_weight;
+    const CanvasReach m_reach;
+    Fixed m_pull_x, m_pull_y; // for a weight of 1
 };
 
-void drop(const DabMask* mask, Point where, picture_record* target, BrushStateRec* state, PictureDatabaseType plane)
+void drop(const DabMask* mask, Point where, PictureRecord* target, BrushStateRec* state, PictureDatabaseType plane)
 {
     if (*context.stroke_direction == no_stroke_direction)
         return;
@@ -206,12 +206,12 @@ void drop(const DabMask* mask, Point where, picture_record* target, BrushStateRe
 
 } // namespace
 
-void store_dab_drop(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
+void store_dab_drop(const DabMask* mask, Point where, const Fixed*, PictureRecord* target, BrushStateRec* state)
 {
     drop(mask, where, target, state, kPixelDatabase);
 }
 
-void store_level_drop(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
+void store_level_drop(const DabMask* mask, Point where, const Fixed*, PictureRecord* target, BrushStateRec* state)
 {
     drop(mask, where, target, state, kDepthDatabase);
 }

@@ -19,8 +19,8 @@ namespace bristlon
 StoreChain store_chain = {.tile = paint_no_tile, .row = paint_no_row};
 
 void paint_no_row(const StoreRowRec&, const BrushStateRec&) {}
-void paint_no_tile(const DabMask&, Point, const tileinfo&, picture_record*, BrushStateRec*) {}
-void paint_no_dab(const DabMask*, Point, const Fixed*, picture_record*, BrushStateRec*) {}
+void paint_no_tile(const DabMask&, Point, const tileinfo&, PictureRecord*, BrushStateRec*) {}
+void paint_no_dab(const DabMask*, Point, const Fixed*, PictureRecord*, BrushStateRec*) {}
 
 } // namespace bristlon
 

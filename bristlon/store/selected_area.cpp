@@ -9,14 +9,14 @@
 namespace bristlon
 {
 
-SelectionKind selection_of(const picture_record& document)
+SelectionKind selection_of(const PictureRecord& document)
 {
     if (!document.path_mode)
         return SelectionKind::None;
     return document.path_mode_alt ? SelectionKind::ByInverseMask : SelectionKind::ByMask;
 }
 
-std::shared_ptr<const uint8_t[]> read_selection(const picture_record& document, const TNxRect& area, int h, int v,
+std::shared_ptr<const uint8_t[]> read_selection(const PictureRecord& document, const TNxRect& area, int h, int v,
                                                 SelectionKind kind)
 {
     const int width = area.GetWidth();

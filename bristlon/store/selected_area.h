@@ -6,16 +6,16 @@
 #include <cstdint>
 #include <memory>
 
-struct picture_record;
+struct PictureRecord;
 
 namespace bristlon
 {
 
-SelectionKind selection_of(const picture_record& document);
+SelectionKind selection_of(const PictureRecord& document);
 
 // How far each pixel of an area takes paint, 0 to 255; nothing where all take it. What lies beside the document is not
 // selected. `h` and `v`: from the area's pixels to the document's.
-std::shared_ptr<const uint8_t[]> read_selection(const picture_record& document, const TNxRect& area, int h, int v,
+std::shared_ptr<const uint8_t[]> read_selection(const PictureRecord& document, const TNxRect& area, int h, int v,
                                                 SelectionKind kind);
 
 } // namespace bristlon

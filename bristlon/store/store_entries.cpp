@@ -21,7 +21,7 @@ using namespace bristlon;
 namespace
 {
 
-bool misses_picture(const Rect& rect, const picture_record& target)
+bool misses_picture(const Rect& rect, const PictureRecord& target)
 {
     return rect.top >= target.height || rect.bottom < 0 || rect.left >= target.width || rect.right < 0;
 }
@@ -68,14 +68,14 @@ void tile_callback_wet(const contextinfo* request, const tileinfo* info)
 
 // Runs a tile procedure with a row procedure in place of the chosen one.
 void store_rows_with(RowStoreProc row, TileStoreProc tile, const DabMask& mask, Point offset, const tileinfo& info,
-                     picture_record* target, BrushStateRec* state)
+                     PictureRecord* target, BrushStateRec* state)
 {
     const RowStoreProc chosen = std::exchange(store_chain.row, row);
     tile(mask, offset, info, target, state);
     store_chain.row = chosen;
 }
 
-void mix_wash(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target, BrushStateRec* state)
+void mix_wash(const DabMask& mask, Point offset, const tileinfo& info, PictureRecord* target, BrushStateRec* state)
 {
     store_rows_with(row_mixing_wash, tile_rows_mixing_wash, mask, offset, info, target, state);
 }
@@ -113,7 +113,7 @@ void erase_tile(const contextinfo* request, const tileinfo* info)
         store_on_tile(*request, *info, store_chain.tile);
 }
 
-void walk(const DabMask* mask, const Rect& rect, picture_record* target, BrushStateRec* state, TileOp op,
+void walk(const DabMask* mask, const Rect& rect, PictureRecord* target, BrushStateRec* state, TileOp op,
           TileCallback callback)
 {
     const contextinfo request = {target, op, &rect, state, mask};
@@ -121,7 +121,7 @@ void walk(const DabMask* mask, const Rect& rect, picture_record* target, BrushSt
 }
 
 // What every entry does before it changes pixels. False when the dab misses the picture.
-bool begin_dab(const DabMask* mask, Point where, const picture_record& target, const BrushStateRec& state)
+bool begin_dab(const DabMask* mask, Point where, const PictureRecord& target, const BrushStateRec& state)
 {
     update_clone_offsets(where, false);
     update_paper_offset();
@@ -133,7 +133,7 @@ bool begin_dab(const DabMask* mask, Point where, const picture_record& target, c
     return true;
 }
 
-void store_dab(const DabMask* mask, Point where, picture_record* target, BrushStateRec* state, TileOp op,
+void store_dab(const DabMask* mask, Point where, PictureRecord* target, BrushStateRec* state, TileOp op,
                TileCallback callback)
 {
     if (begin_dab(mask, where, *target, *state))
@@ -146,12 +146,12 @@ void choose_diffusion(BrushStateRec& state)
     state.diffuse_flag = variant().post_diffuse < 1 ? does_not_diffuse : 0;
 }
 
-bool is_watercolor_layer(const picture_record& target)
+bool is_watercolor_layer(const PictureRecord& target)
 {
     return target.type == CruiserType::WaterColor;
 }
 
-void store_cloned(const DabMask* mask, Point where, picture_record* target, BrushStateRec* state, TileOp op,
+void store_cloned(const DabMask* mask, Point where, PictureRecord* target, BrushStateRec* state, TileOp op,
                   TileCallback callback)
 {
     update_clone_offsets(where, true);
@@ -163,7 +163,7 @@ void store_cloned(const DabMask* mask, Point where, picture_record* target, Brus
 }
 
 // Moves the depth back to its middle as strongly as the colour goes.
-void flatten_depth(const DabMask& mask, Point offset, tileinfo info, picture_record* target, BrushStateRec* state)
+void flatten_depth(const DabMask& mask, Point offset, tileinfo info, PictureRecord* target, BrushStateRec* state)
 {
     state->depth_amount = state->opacity.value;
     state->depth_amount_8 = int16_t(state->depth_amount >> 8);
@@ -176,7 +176,7 @@ void flatten_depth(const DabMask& mask, Point offset, tileinfo info, picture_rec
 
 } // namespace
 
-void wet_store(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
+void wet_store(const DabMask* mask, Point where, const Fixed*, PictureRecord* target, BrushStateRec* state)
 {
     if (!is_watercolor_layer(*target))
         return;
@@ -184,7 +184,7 @@ void wet_store(const DabMask* mask, Point where, const Fixed*, picture_record* t
     store_dab(mask, where, target, state, TileOp::WetPaint, tile_callback_wet);
 }
 
-void digital_wet_store(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
+void digital_wet_store(const DabMask* mask, Point where, const Fixed*, PictureRecord* target, BrushStateRec* state)
 {
     choose_diffusion(*state);
     store_dab(mask, where, target, state, TileOp::Pixels, tile_callback_digital_wet);
@@ -193,29 +193,29 @@ void digital_wet_store(const DabMask* mask, Point where, const Fixed*, picture_r
 namespace bristlon
 {
 
-void store_dab_image(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
+void store_dab_image(const DabMask* mask, Point where, const Fixed*, PictureRecord* target, BrushStateRec* state)
 {
     store_dab(mask, where, target, state, TileOp::Pixels, tile_callback_plain);
 }
 
-void store_dab_channel(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
+void store_dab_channel(const DabMask* mask, Point where, const Fixed*, PictureRecord* target, BrushStateRec* state)
 {
     store_dab(mask, where, target, state, TileOp::Mask, tile_callback_plain);
 }
 
-void store_dab_eraser(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
+void store_dab_eraser(const DabMask* mask, Point where, const Fixed*, PictureRecord* target, BrushStateRec* state)
 {
     const bool watercolor = is_watercolor_layer(*target);
     choose_diffusion(*state);
     store_dab(mask, where, target, state, watercolor ? TileOp::WetPaint : TileOp::AllLayers, erase_tile);
 }
 
-void store_dab_clone(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
+void store_dab_clone(const DabMask* mask, Point where, const Fixed*, PictureRecord* target, BrushStateRec* state)
 {
     store_cloned(mask, where, target, state, TileOp::Pixels, tile_callback_plain);
 }
 
-void store_dab_filtered_grain(const DabMask* mask, Point where, const Fixed*, picture_record* target,
+void store_dab_filtered_grain(const DabMask* mask, Point where, const Fixed*, PictureRecord* target,
                               BrushStateRec* state)
 {
     if (!begin_dab(mask, where, *target, *state) || !filter_paper(mask->RectAt(where)))
@@ -224,7 +224,7 @@ void store_dab_filtered_grain(const DabMask* mask, Point where, const Fixed*, pi
     filtered_paper = {};
 }
 
-void store_level_image(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
+void store_level_image(const DabMask* mask, Point where, const Fixed*, PictureRecord* target, BrushStateRec* state)
 {
     update_clone_offsets(where, false);
     update_paper_offset();
@@ -235,7 +235,7 @@ void store_level_image(const DabMask* mask, Point where, const Fixed*, picture_r
     walk(mask, mask->RectAt(where), target, state, TileOp::Depth, tile_callback_depth);
 }
 
-void store_level_with_well(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
+void store_level_with_well(const DabMask* mask, Point where, const Fixed*, PictureRecord* target, BrushStateRec* state)
 {
     if (!store_chain.level_row)
         return;
@@ -251,7 +251,7 @@ void store_level_with_well(const DabMask* mask, Point where, const Fixed*, pictu
     depth_source = depths;
 }
 
-void tile_rows_eraser(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
+void tile_rows_eraser(const DabMask& mask, Point offset, const tileinfo& info, PictureRecord* target,
                       BrushStateRec* state)
 {
     if (is_watercolor_layer(*target))

@@ -29,7 +29,7 @@ using RowStoreProc = void (*)(const StoreRowRec& run, const BrushStateRec& state
 // Reads the clone source for a run. `mask` is the run's own, and gets 0 where there is no source.
 using CloneRowProc = void (*)(const StoreRowRec& run, uint8_t* mask);
 
-using TileStoreProc = void (*)(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
+using TileStoreProc = void (*)(const DabMask& mask, Point offset, const tileinfo& info, PictureRecord* target,
                                BrushStateRec* state); // `offset`: of the dab's corner from the tile's
 
 namespace bristlon
@@ -48,9 +48,8 @@ struct StoreChain {
 extern StoreChain store_chain;
 
 void paint_no_row(const StoreRowRec& run, const BrushStateRec& state);
-void paint_no_tile(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
+void paint_no_tile(const DabMask& mask, Point offset, const tileinfo& info, PictureRecord* target,
                    BrushStateRec* state);
-void paint_no_dab(const DabMask* mask, Point where, const Fixed* position, picture_record* target,
-                  BrushStateRec* state);
+void paint_no_dab(const DabMask* mask, Point where, const Fixed* position, PictureRecord* target, BrushStateRec* state);
 
 } // namespace bristlon

@@ -26,37 +26,37 @@ void dispose(IPictureDatabase*& database)
 void StrokeWash::Begin()
 {
     End();
-    mixes_ = has_mixing_washes(variant());
+    m_mixes = has_mixing_washes(variant());
 }
 
 void StrokeWash::End()
 {
     TakePaintAsFound();
-    mixes_ = false;
+    m_mixes = false;
 }
 
 void StrokeWash::TakePaintAsFound()
 {
-    reached_.clear();
-    dispose(found_);
-    dispose(own_);
+    m_reached.clear();
+    dispose(m_found);
+    dispose(m_own);
 }
 
-bool StrokeWash::MakeRoom(const picture_record& target)
+bool StrokeWash::MakeRoom(const PictureRecord& target)
 {
-    if (found_ && own_)
+    if (m_found && m_own)
         return true;
-    for (IPictureDatabase** const database : {&found_, &own_})
+    for (IPictureDatabase** const database : {&m_found, &m_own})
         if (!*database)
             *database = engine_irip->CreatePictureDatabase(target.width, target.height, 0);
-    return found_ && own_ && found_->IsValid() && own_->IsValid();
+    return m_found && m_own && m_found->IsValid() && m_own->IsValid();
 }
 
-StrokeWash::Tiles StrokeWash::At(const picture_record& target, int column, int row, const uint32_t* wet)
+StrokeWash::Tiles StrokeWash::At(const PictureRecord& target, int column, int row, const uint32_t* wet)
 {
     const int columns = target.digital_wet_plane->GetXTiles(), rows = target.digital_wet_plane->GetYTiles();
-    reached_.resize(size_t(columns) * size_t(rows));
-    Found& found = reached_[size_t(row) * size_t(columns) + size_t(column)];
+    m_reached.resize(size_t(columns) * size_t(rows));
+    Found& found = m_reached[size_t(row) * size_t(columns) + size_t(column)];
     const bool is_first = found == Found::NotYet;
     if (is_first)
         found = std::any_of(wet, wet + tile_words, [](uint32_t cell) { return cell != 0; }) ? Found::Wet : Found::Dry;
@@ -64,7 +64,7 @@ StrokeWash::Tiles StrokeWash::At(const picture_record& target, int column, int r
         return {};
     Tiles tiles;
     if (MakeRoom(target))
-        tiles = {LockedTile(*found_, column, row, is_first), LockedTile(*own_, column, row, true)};
+        tiles = {LockedTile(*m_found, column, row, is_first), LockedTile(*m_own, column, row, true)};
     if (!tiles.found || !tiles.own) {
         found = Found::Dry; // no memory: what the next dabs lay goes straight there too, or they would replace it
         return {};

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-struct picture_record;
+struct PictureRecord;
 
 namespace bristlon
 {
@@ -26,20 +26,20 @@ public:
     void End();
     void TakePaintAsFound(); // all that is wet now, since something else changed it
 
-    bool Mixes() const { return mixes_; }
+    bool Mixes() const { return m_mixes; }
 
     // Of a tile that the next dab changes; `wet` is what it holds now.
-    Tiles At(const picture_record& target, int column, int row, const uint32_t* wet);
+    Tiles At(const PictureRecord& target, int column, int row, const uint32_t* wet);
 
 private:
     enum class Found : uint8_t { NotYet, Dry, Wet };
 
-    bool MakeRoom(const picture_record& target);
+    bool MakeRoom(const PictureRecord& target);
 
-    bool mixes_ = false;
-    std::vector<Found> reached_; // by tile
-    IPictureDatabase* found_ = nullptr;
-    IPictureDatabase* own_ = nullptr;
+    bool m_mixes = false;
+    std::vector<Found> m_reached; // by tile
+    IPictureDatabase* m_found = nullptr;
+    IPictureDatabase* m_own = nullptr;
 };
 extern StrokeWash stroke_wash;
 

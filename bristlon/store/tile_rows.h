@@ -8,25 +8,25 @@
 namespace bristlon
 {
 
-void tile_rows_plain(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
+void tile_rows_plain(const DabMask& mask, Point offset, const tileinfo& info, PictureRecord* target,
                      BrushStateRec* state);
-void tile_rows_grain(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
+void tile_rows_grain(const DabMask& mask, Point offset, const tileinfo& info, PictureRecord* target,
                      BrushStateRec* state);
-void tile_rows_source(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
+void tile_rows_source(const DabMask& mask, Point offset, const tileinfo& info, PictureRecord* target,
                       BrushStateRec* state);
-void tile_rows_grain_source(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
+void tile_rows_grain_source(const DabMask& mask, Point offset, const tileinfo& info, PictureRecord* target,
                             BrushStateRec* state);
-void tile_rows_level_well(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
+void tile_rows_level_well(const DabMask& mask, Point offset, const tileinfo& info, PictureRecord* target,
                           BrushStateRec* state);
-void tile_rows_channel(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
+void tile_rows_channel(const DabMask& mask, Point offset, const tileinfo& info, PictureRecord* target,
                        BrushStateRec* state);
-void tile_rows_channel_grain(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
+void tile_rows_channel_grain(const DabMask& mask, Point offset, const tileinfo& info, PictureRecord* target,
                              BrushStateRec* state);
-void tile_rows_wet(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
+void tile_rows_wet(const DabMask& mask, Point offset, const tileinfo& info, PictureRecord* target,
                    BrushStateRec* state);
-void tile_rows_digital_wet(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
+void tile_rows_digital_wet(const DabMask& mask, Point offset, const tileinfo& info, PictureRecord* target,
                            BrushStateRec* state);
-void tile_rows_mixing_wash(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
+void tile_rows_mixing_wash(const DabMask& mask, Point offset, const tileinfo& info, PictureRecord* target,
                            BrushStateRec* state); // slot 1: what the stroke found, 2: its own paint, or null
 
 } // namespace bristlon

@@ -44,7 +44,7 @@ bool paints_picture()
     return !node || node->kind == ChannelKind::Composite;
 }
 
-void choose_pixels(const picture_record& target, Slots& slots)
+void choose_pixels(const PictureRecord& target, Slots& slots)
 {
     const PaintMethod method = variant().pen_type;
     const bool wet = is_digital_wet_method(method);
@@ -60,7 +60,7 @@ void choose_pixels(const picture_record& target, Slots& slots)
         slots.Put(3, target.digital_wet_plane, &UndoTwins::wet);
 }
 
-void choose_wet_paint(const picture_record& target, Slots& slots)
+void choose_wet_paint(const PictureRecord& target, Slots& slots)
 {
     if (!paints_picture())
         return;
@@ -89,13 +89,13 @@ void choose_mask(Slots& slots)
         slots.dest_stride = 1;
         return;
     }
-    if (const picture_record* layer = context.stroke_layer())
+    if (const PictureRecord* layer = context.stroke_layer())
         slots.Put(0, layer->pixels, &UndoTwins::pixels);
     slots.dest_stride = 4;
     slots.dest_offset = 3;
 }
 
-void choose_depth(const picture_record& target, Slots& slots)
+void choose_depth(const PictureRecord& target, Slots& slots)
 {
     if (!paints_picture())
         return;
@@ -111,7 +111,7 @@ Slots choose_databases(const contextinfo& request)
     Slots slots;
     if (!request.target)
         return slots;
-    const picture_record& target = *request.target;
+    const PictureRecord& target = *request.target;
     switch (request.op) {
     case TileOp::Pixels:
         choose_pixels(target, slots);
@@ -202,7 +202,7 @@ ITile* preloaded_tile(const IPictureDatabase* database, const tileinfo& info)
 
 StrokeUndo bristlon::stroke_undo()
 {
-    picture_record* document = context.stroke_document();
+    PictureRecord* document = context.stroke_document();
     StrokeUndo undo;
     undo.on = *context.stroke_undo_on && document && !document->undo_suspended;
     if (undo.on)

@@ -4,7 +4,7 @@
 
 class IPictureDatabase;
 class ITile;
-struct picture_record;
+struct PictureRecord;
 struct UndoTwins;
 
 // Walks the tiles under a rectangle, in all databases of a picture that a change concerns.
@@ -19,7 +19,7 @@ enum class TileOp : int16_t {
 };
 
 struct contextinfo {
-    picture_record* target = nullptr;
+    PictureRecord* target = nullptr;
     TileOp op = TileOp::Pixels;
     const Rect* rect = nullptr;     // in the target's pixels
     BrushStateRec* state = nullptr; // gets the stride and place of the painted value; may be null

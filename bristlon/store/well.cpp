@@ -60,7 +60,7 @@ uint32_t flattened(uint32_t pixel)
 // Reads what a brush takes up from the picture: as it looks with the layers below, or the pixels alone.
 void read_canvas(const Rect& area, uint32_t* pixels, int stride)
 {
-    picture_record* layer = context.stroke_layer();
+    PictureRecord* layer = context.stroke_layer();
     const BrushStateRec& state = brush_state();
     if (!database_ref_is_valid(layer->pixels))
         return;
@@ -110,7 +110,7 @@ void reload_cells(uint32_t* cells, const Rect& dab)
         blend_block(cells, well_stride(), dab, share, [=](int, int) { return color; });
         return;
     }
-    const picture_record* source = context.clone_source();
+    const PictureRecord* source = context.clone_source();
     const Point origin = painted_origin();
     const bool mapped = store_chain.clone_row_fill != nullptr;
     const Rect area = moved(dab, (mapped ? 0 : *context.clone_offset_h) + origin.h,
@@ -132,7 +132,7 @@ void reload_cells(uint32_t* cells, const Rect& dab)
                 [&](int row, int column) { return fresh[size_t(row) * size_t(width) + size_t(column)]; });
 }
 
-uint32_t pixel_as_seen(picture_record* layer, Point where, uint32_t own)
+uint32_t pixel_as_seen(PictureRecord* layer, Point where, uint32_t own)
 {
     uint32_t pixel = host.get_database_pixel(layer, kPixelDatabase, where.h, where.v);
     if (pixel >> 24 == 0)
@@ -151,7 +151,7 @@ uint32_t pixel_as_seen(picture_record* layer, Point where, uint32_t own)
 // The colour that lies where a stroke begins; the brush's own where there is no paint to take up.
 uint32_t canvas_color(Point where, uint32_t own)
 {
-    picture_record* layer = context.stroke_layer();
+    PictureRecord* layer = context.stroke_layer();
     where = CanvasReach(*layer, context.stroke_document(), painted_origin()).Nearest(where);
     if (const std::optional<uint32_t> grey = edited_channel_color(where))
         return *grey;
@@ -199,7 +199,7 @@ namespace bristlon
 
 std::optional<uint32_t> edited_channel_color(Point where)
 {
-    const picture_record& layer = *context.stroke_layer();
+    const PictureRecord& layer = *context.stroke_layer();
     const channel_item* node = *context.paint_target_node;
     if (!node || node->kind < ChannelKind::DocumentChannel || !node->channel ||
         !database_ref_is_valid(node->channel->database))

@@ -36,7 +36,7 @@ void read_block(const Rect& area, const Rect& whole, uint32_t* pixels, int strid
 template <class Read>
 void read_painted_block(const Rect& area, uint32_t* pixels, int stride, const Read& read)
 {
-    const picture_record& document = *context.stroke_document();
+    const PictureRecord& document = *context.stroke_document();
     const Point origin = painted_origin();
     const Rect whole = CanvasReach(*context.stroke_layer(), &document, origin).area();
     if (!document.wrap_on)

@@ -33,7 +33,7 @@ bool clones()
 bool smears_layer()
 {
     const BrushVariant& brush = variant();
-    const picture_record* layer = context.stroke_layer();
+    const PictureRecord* layer = context.stroke_layer();
     const channel_item* node = *context.paint_target_node;
     if (brush.resat != 0 || paints_document() || brush_state().pick_up_on_layer ||
         (brush.clone_sample && context.clone_source()))
@@ -74,7 +74,7 @@ bool use_deformable_brush()
 
 bool use_pixel_well_depth()
 {
-    const picture_record* layer = context.stroke_layer();
+    const PictureRecord* layer = context.stroke_layer();
     return variant().plow != 0 && layer && database_ref_is_valid(layer->depth_plane);
 }
 

@@ -59,13 +59,13 @@ public:
     RowsAround(const Value* values, const std::array<size_t, 2 * reach + 1>& places)
     {
         for (size_t i = 0; i < places.size(); ++i)
-            rows_[i] = values + places[i];
+            m_rows[i] = values + places[i];
     }
 
-    const Value* At(Step step) const { return rows_[size_t(step.down + reach)] + step.across; }
+    const Value* At(Step step) const { return m_rows[size_t(step.down + reach)] + step.across; }
 
 private:
-    std::array<const Value*, 2 * reach + 1> rows_;
+    std::array<const Value*, 2 * reach + 1> m_rows;
 };
 
 inline int channel_of(uint32_t cell, int shift)
@@ -157,9 +157,9 @@ using Amounts = std::array<int16_t, 3>;
 class BlockMarks
 {
 public:
-    BlockMarks(int rows, int blocks) : width_(size_t(blocks) + 2), marks_(width_ * size_t(rows + 2 * reach)) {}
+    BlockMarks(int rows, int blocks) : m_width(size_t(blocks) + 2), m_marks(m_width * size_t(rows + 2 * reach)) {}
 
-    uint8_t* Row(int row) { return &marks_[size_t(row + reach) * width_ + 1]; }
+    uint8_t* Row(int row) { return &m_marks[size_t(row + reach) * m_width + 1]; }
 
     // Marks the blocks to which paint may come from those that `from` marks.
     void Surround(int row, BlockMarks& from)
@@ -167,14 +167,14 @@ public:
         uint8_t* const __restrict marks = Row(row);
         for (int v = row - reach; v <= row + reach; ++v) {
             const uint8_t* const source = from.Row(v);
-            for (size_t i = 0; i < width_ - 2; ++i)
+            for (size_t i = 0; i < m_width - 2; ++i)
                 marks[i] |= uint8_t(source[i - 1] | source[i] | source[i + 1]);
         }
     }
 
 private:
-    const size_t width_;
-    std::vector<uint8_t> marks_;
+    const size_t m_width;
+    std::vector<uint8_t> m_marks;
 };
 
 // The wet cells of an area, with those around it that take part. In each pass all paint first chooses its way, by what
@@ -184,39 +184,39 @@ private:
 class Diffusion
 {
 public:
-    Diffusion(picture_record& owner, const picture_record& document, const Rect& area, int passes)
-        : owner_(owner),
-          origin_h_(&owner == &document ? 0 : owner.origin_h),
-          origin_v_(&owner == &document ? 0 : owner.origin_v),
-          top_(area.top - reach),
-          left_(area.left - reach),
-          rows_(area.bottom - area.top + 1 + 2 * reach), // the row below the area gives paint, too
-          columns_(area.right - area.left + 2 * reach),
-          blocks_((columns_ + block - 1) / block),
-          densities_(brush_state()),
-          painted_(rows_, blocks_),
-          reached_(rows_, blocks_),
-          changed_(rows_, blocks_),
-          places_(size_t(rows_ + 2 * reach) * size_t(blocks_), no_block)
+    Diffusion(PictureRecord& owner, const PictureRecord& document, const Rect& area, int passes)
+        : m_owner(owner),
+          m_origin_h(&owner == &document ? 0 : owner.origin_h),
+          m_origin_v(&owner == &document ? 0 : owner.origin_v),
+          m_top(area.top - reach),
+          m_left(area.left - reach),
+          m_rows(area.bottom - area.top + 1 + 2 * reach), // the row below the area gives paint, too
+          m_columns(area.right - area.left + 2 * reach),
+          m_blocks((m_columns + block - 1) / block),
+          m_densities(brush_state()),
+          m_painted(m_rows, m_blocks),
+          m_reached(m_rows, m_blocks),
+          m_changed(m_rows, m_blocks),
+          m_places(size_t(m_rows + 2 * reach) * size_t(m_blocks), no_block)
     {
-        OnRows(0, rows_, [this](int row) { FindPaint(row); });
+        OnRows(0, m_rows, [this](int row) { FindPaint(row); });
         const size_t size = PlaceBlocks(passes);
-        cells_.resize(size);
-        amounts_ = std::make_unique_for_overwrite<Amounts[]>(size);
-        grain_.resize(size);
-        ways_.resize(size);
-        OnRows(0, rows_, [this](int row) { Read(row); });
+        m_cells.resize(size);
+        m_amounts = std::make_unique_for_overwrite<Amounts[]>(size);
+        m_grain.resize(size);
+        m_ways.resize(size);
+        OnRows(0, m_rows, [this](int row) { Read(row); });
         if (document.path_mode)
-            selected_ = read_selection(document, {left_, top_, left_ + columns_, top_ + rows_}, origin_h_, origin_v_,
-                                       selection_of(document));
+            m_selected = read_selection(document, {m_left, m_top, m_left + m_columns, m_top + m_rows}, m_origin_h,
+                                        m_origin_v, selection_of(document));
     }
 
     void Pass()
     {
         RepeatEdges();
-        OnRows(0, rows_, [this](int row) {
-            reached_.Surround(row, painted_);
-            if (row >= reach && row < rows_ - reach)
+        OnRows(0, m_rows, [this](int row) {
+            m_reached.Surround(row, m_painted);
+            if (row >= reach && row < m_rows - reach)
                 ChooseWays(row);
         });
         OnRows(FirstKept(), EndOfKept(), [this](int row) { Gather(row); });
@@ -225,8 +225,8 @@ public:
     void Store()
     {
         OnRows(FirstKept(), EndOfKept(), [this](int row) {
-            for (int i = 0; i < blocks_; ++i)
-                if (changed_.Row(row)[i])
+            for (int i = 0; i < m_blocks; ++i)
+                if (m_changed.Row(row)[i])
                     WriteBlock(row, i);
         });
     }
@@ -238,7 +238,7 @@ private:
     void OnRows(int first, int end, const Visit& visit) const
     {
         constexpr size_t cells_worth_a_team = 60000;
-        [[maybe_unused]] const bool is_for_team = cells_.size() >= cells_worth_a_team;
+        [[maybe_unused]] const bool is_for_team = m_cells.size() >= cells_worth_a_team;
         ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic, 16) if (is_for_team)
         for (int row = first; row < end; ++row)
@@ -248,7 +248,7 @@ private:
 
     size_t& PlaceOf(int row, int index)
     {
-        return places_[size_t(row + reach) * size_t(blocks_) + size_t(index)];
+        return m_places[size_t(row + reach) * size_t(m_blocks) + size_t(index)];
     }
     bool IsStored(int row, int index)
     {
@@ -263,19 +263,19 @@ private:
     // The part of the picture that the paint may reach. The last rows only look on.
     int FirstKept() const
     {
-        return std::max(-top_, 0);
+        return std::max(-m_top, 0);
     }
     int EndOfKept() const
     {
-        return rows_ - 2 * reach;
+        return m_rows - 2 * reach;
     }
     int FirstColumn() const
     {
-        return std::max(-left_, 0);
+        return std::max(-m_left, 0);
     }
     int EndOfColumns() const
     {
-        return std::min(columns_, owner_.width - left_);
+        return std::min(m_columns, m_owner.width - m_left);
     }
     int FirstColumn(int index) const
     {
@@ -288,24 +288,24 @@ private:
 
     int RowOfPicture(int row) const
     {
-        return std::clamp(top_ + row, 0, owner_.height - 1);
+        return std::clamp(m_top + row, 0, m_owner.height - 1);
     }
 
     void FindPaint(int row)
     {
-        const IPictureDatabase& wet = *database_ref_get(owner_.digital_wet_plane);
+        const IPictureDatabase& wet = *database_ref_get(m_owner.digital_wet_plane);
         const int v = RowOfPicture(row);
         std::array<uint32_t, tile_size> cells;
         for (int column = FirstColumn(), end; column < EndOfColumns(); column = end) {
-            const int h = left_ + column;
-            end = std::min(EndOfColumns(), (h / tile_size + 1) * tile_size - left_);
+            const int h = m_left + column;
+            end = std::min(EndOfColumns(), (h / tile_size + 1) * tile_size - m_left);
             const ITileControl& tile = *wet.GetTileControl(v / tile_size * wet.GetXTiles() + h / tile_size);
             if (tile.IsConstant() && tile.GetConstValue() == 0)
                 continue;
             wet.pb_get(v, h, end - column, cells.data());
             for (int i = 0; i < end - column; ++i)
                 if (MayMove(cells[size_t(i)]))
-                    painted_.Row(row)[(column + i) / block] = 1;
+                    m_painted.Row(row)[(column + i) / block] = 1;
         }
     }
 
@@ -318,26 +318,26 @@ private:
     size_t PlaceBlocks(int passes)
     {
         const int down = reach * (passes + 2), across = (reach * (passes + 1) + block - 1) / block;
-        std::vector<int> last_painted(size_t(blocks_), -down - 1), next_painted(size_t(blocks_), rows_ + down);
-        std::vector<std::vector<uint8_t>> stored(size_t(rows_ + 2 * reach), std::vector<uint8_t>(size_t(blocks_)));
+        std::vector<int> last_painted(size_t(m_blocks), -down - 1), next_painted(size_t(m_blocks), m_rows + down);
+        std::vector<std::vector<uint8_t>> stored(size_t(m_rows + 2 * reach), std::vector<uint8_t>(size_t(m_blocks)));
         const auto mark = [&](int row, std::vector<int>& painted) {
-            for (int i = 0; i < blocks_; ++i) {
-                if (row >= 0 && row < rows_ && painted_.Row(row)[i])
+            for (int i = 0; i < m_blocks; ++i) {
+                if (row >= 0 && row < m_rows && m_painted.Row(row)[i])
                     painted[size_t(i)] = row;
                 if (std::abs(row - painted[size_t(i)]) <= down)
                     stored[size_t(row + reach)][size_t(i)] = 1;
             }
         };
-        for (int row = -reach; row < rows_ + reach; ++row)
+        for (int row = -reach; row < m_rows + reach; ++row)
             mark(row, last_painted);
-        for (int row = rows_ + reach - 1; row >= -reach; --row)
+        for (int row = m_rows + reach - 1; row >= -reach; --row)
             mark(row, next_painted);
 
         size_t size = no_block + block + reach;
-        for (int row = -reach; row < rows_ + reach; ++row) {
+        for (int row = -reach; row < m_rows + reach; ++row) {
             const std::vector<uint8_t>& marks = stored[size_t(row + reach)];
-            for (int i = 0, end = 0; i < blocks_; ++i) { // `end`: of the blocks beside the last marked one
-                for (int k = i; k <= std::min(i + across, blocks_ - 1) && end <= i; ++k)
+            for (int i = 0, end = 0; i < m_blocks; ++i) { // `end`: of the blocks beside the last marked one
+                for (int k = i; k <= std::min(i + across, m_blocks - 1) && end <= i; ++k)
                     if (marks[size_t(k)])
                         end = i + 1;
                 if (marks[size_t(i)])
@@ -355,12 +355,12 @@ private:
 
     void Read(int row)
     {
-        for (int i = 0; i < blocks_; ++i)
+        for (int i = 0; i < m_blocks; ++i)
             if (IsStored(row, i)) {
                 const int from = FirstColumn(i), to = EndOfColumns(i);
-                owner_.digital_wet_plane->pb_get(RowOfPicture(row), left_ + from, to - from,
-                                                 &cells_[PlaceOf(row, i) + size_t(from - i * block)]);
-                ReadGrain(row, i * block, &grain_[PlaceOf(row, i)]);
+                m_owner.digital_wet_plane->pb_get(RowOfPicture(row), m_left + from, to - from,
+                                                  &m_cells[PlaceOf(row, i) + size_t(from - i * block)]);
+                ReadGrain(row, i * block, &m_grain[PlaceOf(row, i)]);
             }
     }
 
@@ -372,9 +372,9 @@ private:
             std::fill_n(grain, block, smooth_paper);
             return;
         }
-        const int v = wrapped(top_ + row + origin_v_ + *context.paper_offset_v, height);
+        const int v = wrapped(m_top + row + m_origin_v + *context.paper_offset_v, height);
         const uint8_t* const paper = *context.paper_grain + ptrdiff_t(v) * *context.paper_row_bytes;
-        int h = wrapped(left_ + column + origin_h_ + *context.paper_offset_h, width);
+        int h = wrapped(m_left + column + m_origin_h + *context.paper_offset_h, width);
         for (int i = 0; i < block; ++i) {
             grain[i] = paper[h];
             h = h + 1 == width ? 0 : h + 1;
@@ -383,7 +383,7 @@ private:
 
     uint32_t& Cell(int row, int column)
     {
-        return cells_[PlaceOf(row, column / block) + size_t(column % block)];
+        return m_cells[PlaceOf(row, column / block) + size_t(column % block)];
     }
 
     // Beyond the picture lies what is at its edge. Above it changes from pass to pass; the rows below stay as they are.
@@ -393,44 +393,44 @@ private:
             if (IsStored(row, column / block) && IsStored(from_row, from_column / block))
                 Cell(row, column) = Cell(from_row, from_column);
         };
-        for (int row = 0; row < rows_; ++row) {
+        for (int row = 0; row < m_rows; ++row) {
             for (int column = 0; column < FirstColumn(); ++column)
                 repeat(row, column, row, FirstColumn());
-            for (int column = EndOfColumns(); column < columns_; ++column)
+            for (int column = EndOfColumns(); column < m_columns; ++column)
                 repeat(row, column, row, EndOfColumns() - 1);
         }
         for (int row = 0; row < FirstKept(); ++row)
-            for (int column = 0; column < columns_; ++column)
+            for (int column = 0; column < m_columns; ++column)
                 repeat(row, column, FirstKept(), column);
     }
 
     void ChooseWays(int row)
     {
-        for (int i = 0; i < blocks_; ++i) {
-            if (!painted_.Row(row)[i])
+        for (int i = 0; i < m_blocks; ++i) {
+            if (!m_painted.Row(row)[i])
                 continue;
-            const RowsAround<uint32_t> cells(cells_.data(), PlacesAround(row, i));
+            const RowsAround<uint32_t> cells(m_cells.data(), PlacesAround(row, i));
             int chosen[block];
-            choose_ways(cells, RowsAround<uint8_t>(grain_.data(), PlacesAround(row, i)), chosen);
-            const int from = std::max(reach - i * block, 0), to = std::min(columns_ - reach - i * block, block);
-            for (int k = from; selected_ && k < to; ++k)
+            choose_ways(cells, RowsAround<uint8_t>(m_grain.data(), PlacesAround(row, i)), chosen);
+            const int from = std::max(reach - i * block, 0), to = std::min(m_columns - reach - i * block, block);
+            for (int k = from; m_selected && k < to; ++k)
                 if (const Step& step = ways[chosen[k]]; !IsSelected(row + step.down, i * block + k + step.across))
                     chosen[k] = stays;
             const size_t place = PlaceOf(row, i);
-            Give(cells, {chosen, size_t(block)}, from, to, &ways_[place], &amounts_[place]);
+            Give(cells, {chosen, size_t(block)}, from, to, &m_ways[place], &m_amounts[place]);
         }
     }
 
     bool IsSelected(int row, int column) const
     {
         constexpr uint8_t half = 128;
-        return selected_[size_t(row) * size_t(columns_) + size_t(column)] >= half;
+        return m_selected[size_t(row) * size_t(m_columns) + size_t(column)] >= half;
     }
 
     void Give(const RowsAround<uint32_t>& cells, std::span<const int> chosen, int from, int to,
               uint8_t* __restrict taken, Amounts* __restrict given) const
     {
-        const Densities densities = densities_;
+        const Densities densities = m_densities;
         const uint32_t* const here = cells.At(ways[stays]);
         for (int k = from; k < to; ++k) {
             const int way = MayMove(here[k]) ? chosen[size_t(k)] : stays;
@@ -453,22 +453,22 @@ private:
     void Gather(int row)
     {
         Hits hits;
-        for (int i = 0; i < blocks_; ++i) {
-            if (!reached_.Row(row)[i])
+        for (int i = 0; i < m_blocks; ++i) {
+            if (!m_reached.Row(row)[i])
                 continue;
             const auto places = PlacesAround(row, i);
-            const RowsAround<uint8_t> chosen(ways_.data(), places);
+            const RowsAround<uint8_t> chosen(m_ways.data(), places);
             if (!find_hits(chosen, hits))
                 continue;
-            changed_.Row(row)[i] = painted_.Row(row)[i] = 1;
+            m_changed.Row(row)[i] = m_painted.Row(row)[i] = 1;
             const int from = FirstColumn(i) - i * block, to = EndOfColumns(i) - i * block;
-            Gather(hits, RowsAround<Amounts>(amounts_.get(), places), from, to, &cells_[PlaceOf(row, i)]);
+            Gather(hits, RowsAround<Amounts>(m_amounts.get(), places), from, to, &m_cells[PlaceOf(row, i)]);
         }
     }
 
     void Gather(const Hits& hits, const RowsAround<Amounts>& amounts, int from, int to, uint32_t* cells) const
     {
-        const Densities densities = densities_;
+        const Densities densities = m_densities;
         for (int i = from; i < to; ++i) {
             uint32_t cell = cells[i];
             for (uint32_t left = hits.Of(i); left; left &= left - 1) {
@@ -491,25 +491,25 @@ private:
     void WriteBlock(int row, int index)
     {
         const int from = FirstColumn(index), to = EndOfColumns(index);
-        owner_.digital_wet_plane->pb_put(top_ + row, left_ + from, to - from,
-                                         &cells_[PlaceOf(row, index) + size_t(from - index * block)]);
+        m_owner.digital_wet_plane->pb_put(m_top + row, m_left + from, to - from,
+                                          &m_cells[PlaceOf(row, index) + size_t(from - index * block)]);
     }
 
-    picture_record& owner_;
-    const int origin_h_, origin_v_; // of a layer, in its document
-    const int top_, left_, rows_, columns_, blocks_;
-    const Densities densities_;
-    BlockMarks painted_, reached_, changed_;
-    std::vector<size_t> places_; // of the blocks' first cells
-    std::vector<uint32_t> cells_;
-    std::unique_ptr<Amounts[]> amounts_; // of paint that moves
-    std::vector<uint8_t> grain_, ways_;
-    std::shared_ptr<const uint8_t[]> selected_; // by row and column; null: all
+    PictureRecord& m_owner;
+    const int m_origin_h, m_origin_v; // of a layer, in its document
+    const int m_top, m_left, m_rows, m_columns, m_blocks;
+    const Densities m_densities;
+    BlockMarks m_painted, m_reached, m_changed;
+    std::vector<size_t> m_places; // of the blocks' first cells
+    std::vector<uint32_t> m_cells;
+    std::unique_ptr<Amounts[]> m_amounts; // of paint that moves
+    std::vector<uint8_t> m_grain, m_ways;
+    std::shared_ptr<const uint8_t[]> m_selected; // by row and column; null: all
 };
 
 } // namespace
 
-bool diffuse_wet_paint(picture_record& owner, const picture_record& document, const Rect& area, int passes)
+bool diffuse_wet_paint(PictureRecord& owner, const PictureRecord& document, const Rect& area, int passes)
 {
     try {
         Diffusion diffusion(owner, document, area, passes);

@@ -16,7 +16,7 @@ namespace
 
 constexpr int16_t alert_no_memory = 11;
 
-void make_wet_database(picture_database& handle, picture_record& owner, int width, int height)
+void make_wet_database(picture_database& handle, PictureRecord& owner, int width, int height)
 {
     constexpr double least = 0, most = 4294967295.0;
     adopt_database(handle, &owner, engine_irip->CreatePictureDatabase(width, height, 0, tile_data_colour, least, most),
@@ -76,7 +76,7 @@ uint32_t unmarked(uint32_t cell)
 using ApplyWetProc = void (*)(uint32_t* pixels, const uint32_t* wet, int32_t count, int32_t amount);
 
 // Moves all wet paint into the pixels.
-bool dry(picture_record* owner, const picture_database& wet, int32_t amount, ApplyWetProc apply)
+bool dry(PictureRecord* owner, const picture_database& wet, int32_t amount, ApplyWetProc apply)
 {
     if (!owner || !database_ref_is_valid(wet) || !database_ref_is_valid(owner->pixels))
         return false;
@@ -91,7 +91,7 @@ bool dry(picture_record* owner, const picture_database& wet, int32_t amount, App
     return true;
 }
 
-void touch_wet_tiles(const picture_record& owner, const Rect& area)
+void touch_wet_tiles(const PictureRecord& owner, const Rect& area)
 {
     const StrokeUndo undo = stroke_undo();
     for (int row = area.top / tile_size; row <= (area.bottom - 1) / tile_size; ++row)
@@ -103,7 +103,7 @@ void touch_wet_tiles(const picture_record& owner, const Rect& area)
 enum class DiffusionUndo { OfStroke, Own, OwnOfAll };
 
 // Lets the paint of an area creep as often as the variant says. The area grows by what the paint may reach.
-void diffuse(picture_record* owner, picture_record* document, Rect& area, DiffusionUndo undo)
+void diffuse(PictureRecord* owner, PictureRecord* document, Rect& area, DiffusionUndo undo)
 {
     constexpr int most_passes = 1000;
     const int passes = std::min<int>(variant().post_diffuse, most_passes);
@@ -136,7 +136,7 @@ void diffuse(picture_record* owner, picture_record* document, Rect& area, Diffus
 
 } // namespace
 
-DigitalWet::DigitalWet(picture_record* owner, int16_t undo_kind, bool wet_too) : undo_kind(undo_kind)
+DigitalWet::DigitalWet(PictureRecord* owner, int16_t undo_kind, bool wet_too) : undo_kind(undo_kind)
 {
     const bool marker = paints_marker() && !wet_too;
     if (!database_ref_is_valid(marker ? owner->digital_wet_plane2 : owner->digital_wet_plane))
@@ -145,7 +145,7 @@ DigitalWet::DigitalWet(picture_record* owner, int16_t undo_kind, bool wet_too) :
         SetWetRect(owner);
 }
 
-void DigitalWet::CreateWetDB(picture_record* owner, bool wet_too)
+void DigitalWet::CreateWetDB(PictureRecord* owner, bool wet_too)
 {
     if (paints_marker() && database_ref_is_valid(owner->pixels))
         make_wet_database(owner->digital_wet_plane2, *owner, owner->pixels->GetXTiles() * tile_size,
@@ -157,7 +157,7 @@ void DigitalWet::CreateWetDB(picture_record* owner, bool wet_too)
     wet_rect = {};
 }
 
-void DigitalWet::SetWetRect(picture_record* owner)
+void DigitalWet::SetWetRect(PictureRecord* owner)
 {
     constexpr Rect nothing = {32767, 32767, -1, -1};
     const picture_database& wet = owner->digital_wet_plane;
@@ -193,7 +193,7 @@ void DigitalWet::ApplyWetPaintLayer(uint32_t* pixels, const uint32_t* wet, int32
     applyWetPaintLayer(pixels, wet, count, float(amount) / 65536);
 }
 
-void DigitalWet::DryAll(picture_record* owner, int32_t amount)
+void DigitalWet::DryAll(PictureRecord* owner, int32_t amount)
 {
     if (!owner)
         return;
@@ -207,7 +207,7 @@ void DigitalWet::DryAll(picture_record* owner, int32_t amount)
     host.record_dry_step();
 }
 
-void DigitalWet::DryMarker(picture_record* owner)
+void DigitalWet::DryMarker(PictureRecord* owner)
 {
     if (!owner)
         return;
@@ -215,7 +215,7 @@ void DigitalWet::DryMarker(picture_record* owner)
     dry(owner, owner->digital_wet_plane2, 0, keeps_transparency ? ApplyWetPaint : ApplyWetPaintLayer);
 }
 
-void DigitalWet::ApplyEffects(picture_record* owner, picture_record* document, const Rect& rect, bool wants_diffusion,
+void DigitalWet::ApplyEffects(PictureRecord* owner, PictureRecord* document, const Rect& rect, bool wants_diffusion,
                               bool stroke_area)
 {
     if (!owner || !document)
@@ -235,7 +235,7 @@ void DigitalWet::ApplyEffects(picture_record* owner, picture_record* document, c
     all_dry = false;
 }
 
-void DigitalWet::PostDiffuse(picture_record* owner, picture_record* document)
+void DigitalWet::PostDiffuse(PictureRecord* owner, PictureRecord* document)
 {
     if (!owner)
         return;
@@ -245,7 +245,7 @@ void DigitalWet::PostDiffuse(picture_record* owner, picture_record* document)
     all_dry = false;
 }
 
-void DigitalWet::ActivateTransparency(picture_record* owner, picture_database& database)
+void DigitalWet::ActivateTransparency(PictureRecord* owner, picture_database& database)
 {
     constexpr uint32_t clear_white = 0x00FFFFFF;
     if (!database_ref_is_valid(database) || !database_ref_is_valid(owner->pixels))

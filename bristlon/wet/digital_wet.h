@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/types.h"
 
-struct picture_record;
+struct PictureRecord;
 class picture_database;
 
 // The digital wet layer of a picture: paint that lies beside the pixels until it dries into them.
@@ -12,12 +12,12 @@ class picture_database;
 struct DigitalWet {
     // Attaches to the databases that the current method needs, or makes them. `undo_kind` names the undo steps
     // of later diffusions; `wet_too` makes the wet database even for a marker.
-    DigitalWet(picture_record* owner, int16_t undo_kind, bool wet_too);
+    DigitalWet(PictureRecord* owner, int16_t undo_kind, bool wet_too);
 
-    void CreateWetDB(picture_record* owner, bool wet_too);
+    void CreateWetDB(PictureRecord* owner, bool wet_too);
 
     // Brings the rectangle in line with what the wet database holds. It includes the last wet row and column.
-    void SetWetRect(picture_record* owner);
+    void SetWetRect(PictureRecord* owner);
     Rect& GetWetRect() { return wet_rect; }
     bool AllDry() const { return all_dry; }
     void Translate(int h, int v);
@@ -26,16 +26,15 @@ struct DigitalWet {
     static void ApplyWetPaint(uint32_t* pixels, const uint32_t* wet, int32_t count, int32_t amount);
     static void ApplyWetPaintLayer(uint32_t* pixels, const uint32_t* wet, int32_t count, int32_t amount);
 
-    void DryAll(picture_record* owner, int32_t amount);
-    void DryMarker(picture_record* owner);
+    void DryAll(PictureRecord* owner, int32_t amount);
+    void DryMarker(PictureRecord* owner);
 
     // After a stroke, or for the whole picture: lets the paint creep along the paper when the variant asks for it.
-    void ApplyEffects(picture_record* owner, picture_record* document, const Rect& rect, bool diffuse,
-                      bool stroke_area);
-    void PostDiffuse(picture_record* owner, picture_record* document); // also what has crept before
+    void ApplyEffects(PictureRecord* owner, PictureRecord* document, const Rect& rect, bool diffuse, bool stroke_area);
+    void PostDiffuse(PictureRecord* owner, PictureRecord* document); // also what has crept before
 
     // Makes dry cells white and opaque, so that a layer can show them.
-    static void ActivateTransparency(picture_record* owner, picture_database& database);
+    static void ActivateTransparency(PictureRecord* owner, picture_database& database);
 
     bool effects_pending = false;
     bool all_dry = true;

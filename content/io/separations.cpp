@@ -17,15 +17,15 @@
 namespace
 {
 
-class record
+class Record
 {
 public:
-    explicit record(size_t size) : bytes_(size) {}
+    explicit Record(size_t size) : m_bytes(size) {}
 
     void Short(size_t place, int value)
     {
-        bytes_[place] = uint8_t(value >> 8);
-        bytes_[place + 1] = uint8_t(value);
+        m_bytes[place] = uint8_t(value >> 8);
+        m_bytes[place + 1] = uint8_t(value);
     }
 
     // Sign and exponent, a gap, and 64 bits with their first one written out.
@@ -37,34 +37,34 @@ public:
         const auto mantissa = uint64_t(std::ldexp(std::frexp(value, &exponent), 64));
         Short(place, exponent - 1 + 16383);
         for (size_t i = 0; i < 8; i++)
-            bytes_[place + 4 + i] = uint8_t(mantissa >> (56 - 8 * i));
+            m_bytes[place + 4 + i] = uint8_t(mantissa >> (56 - 8 * i));
     }
 
-    void Text(size_t place, std::string_view text) { std::ranges::copy(text, bytes_.begin() + ptrdiff_t(place)); }
+    void Text(size_t place, std::string_view text) { std::ranges::copy(text, m_bytes.begin() + ptrdiff_t(place)); }
 
-    std::span<const uint8_t> Bytes() const { return bytes_; }
+    std::span<const uint8_t> Bytes() const { return m_bytes; }
 
     void Save(const std::filesystem::path& path) const
     {
         std::ofstream(path, std::ios::binary)
-            .write(reinterpret_cast<const char*>(bytes_.data()), std::streamsize(bytes_.size()));
+            .write(reinterpret_cast<const char*>(m_bytes.data()), std::streamsize(m_bytes.size()));
     }
 
 private:
-    std::vector<uint8_t> bytes_;
+    std::vector<uint8_t> m_bytes;
 };
 
-using amounts = std::array<double, 4>; // cyan, magenta, yellow, black; 0 to 1
+using Amounts = std::array<double, 4>; // cyan, magenta, yellow, black; 0 to 1
 
 // How much of the paper 255 amounts of an ink seem to cover: dots grow in print, and light that enters beside them is
 // lost below them.
 std::array<double, 256> coverages_of(size_t ink)
 {
-    amounts full = {};
+    Amounts full = {};
     full[ink] = 1;
     std::array<double, 256> coverages;
     for (size_t i = 0; i < coverages.size(); i++) {
-        amounts some = {};
+        Amounts some = {};
         some[ink] = double(i) / 255;
         coverages[i] = (1 - press_luminance(some)) / (1 - press_luminance(full));
     }
@@ -80,12 +80,12 @@ double coverage(size_t ink, double amount)
     return std::lerp(coverages[ink][below], coverages[ink][below + 1], amount * 255 - double(below));
 }
 
-record make_parameters()
+Record make_parameters()
 {
     constexpr int four_inks = 8, curves_of_their_own = 16;
     constexpr size_t limits = 104, lattice_name = 350, curves = 1174, curve_size = 294, coverage_tables = 2350,
                      coverage_size = 512;
-    record parameters(4400);
+    Record parameters(4400);
     parameters.Short(0, four_inks | curves_of_their_own);
     parameters.Text(lattice_name, "Standard");
     for (size_t ink = 0; ink < 4; ink++) {
@@ -103,34 +103,34 @@ record make_parameters()
 
 constexpr double gamma_of_screens = 2.2;
 
-using triple = std::array<double, 3>;
+using Triple = std::array<double, 3>;
 
 // Luminance and the place among the colours.
-triple luminance_and_place(const triple& xyz)
+Triple luminance_and_place(const Triple& xyz)
 {
     const double sum = xyz[0] + xyz[1] + xyz[2];
-    return sum == 0 ? triple{} : triple{xyz[1], xyz[0] / sum, xyz[1] / sum};
+    return sum == 0 ? Triple{} : Triple{xyz[1], xyz[0] / sum, xyz[1] / sum};
 }
 
-constexpr triple paper = {0.96422, 1, 0.82521}; // X, Y and Z
+constexpr Triple paper = {0.96422, 1, 0.82521}; // X, Y and Z
 
-triple xyz_of_lab(const triple& lab)
+Triple xyz_of_lab(const Triple& lab)
 {
     const double middle = (lab[0] + 16) / 116;
-    const triple roots = {middle + lab[1] / 500, middle, middle - lab[2] / 200};
-    triple xyz;
+    const Triple roots = {middle + lab[1] / 500, middle, middle - lab[2] / 200};
+    Triple xyz;
     for (size_t i = 0; i < 3; i++)
         xyz[i] = paper[i] * (roots[i] > 6.0 / 29 ? std::pow(roots[i], 3) : (roots[i] - 4.0 / 29) * 108 / 841);
     return xyz;
 }
 
 // The light of screens, seen beside white paper; X, Y and Z of red, green and blue
-constexpr std::array<triple, 3> lights = {
+constexpr std::array<Triple, 3> lights = {
     {{0.43607, 0.22249, 0.01393}, {0.38515, 0.71687, 0.09708}, {0.14307, 0.06061, 0.71410}}};
 
-triple light_of(const triple& xyz)
+Triple light_of(const Triple& xyz)
 {
-    const auto volume = [](const triple& a, const triple& b, const triple& c) {
+    const auto volume = [](const Triple& a, const Triple& b, const Triple& c) {
         return a[0] * (b[1] * c[2] - b[2] * c[1]) + a[1] * (b[2] * c[0] - b[0] * c[2]) +
                a[2] * (b[0] * c[1] - b[1] * c[0]);
     };
@@ -142,40 +142,40 @@ triple light_of(const triple& xyz)
 // --- Inks of a colour
 
 // What the tables make of inks, as light.
-class press
+class Press
 {
 public:
-    press()
+    Press()
     {
         const double darkest = xyz_of_lab(press_overprint(15))[1];
-        for (size_t mix = 0; mix < solids_.size(); mix++) {
-            const triple xyz = xyz_of_lab(press_overprint(mix));
-            solids_[mix] = light_of(xyz);
-            for (double& light : solids_[mix])
+        for (size_t mix = 0; mix < m_solids.size(); mix++) {
+            const Triple xyz = xyz_of_lab(press_overprint(mix));
+            m_solids[mix] = light_of(xyz);
+            for (double& light : m_solids[mix])
                 light *= (xyz[1] - darkest) / (1 - darkest) / xyz[1];
         }
     }
 
-    triple Print(const amounts& inks) const
+    Triple Print(const Amounts& inks) const
     {
-        amounts covered;
+        Amounts covered;
         for (size_t ink = 0; ink < 4; ink++)
             covered[ink] = coverage(ink, inks[ink]);
-        triple light = {};
-        for (size_t mix = 0; mix < solids_.size(); mix++) {
+        Triple light = {};
+        for (size_t mix = 0; mix < m_solids.size(); mix++) {
             double share = 1;
             for (size_t ink = 0; ink < 4; ink++)
                 share *= mix >> ink & 1 ? covered[ink] : 1 - covered[ink];
             for (size_t i = 0; i < 3; i++)
-                light[i] += share * solids_[mix][i];
+                light[i] += share * m_solids[mix][i];
         }
         return light;
     }
 
     // How far what is printed looks from a colour, whose parts are 0 to 1 as on a screen.
-    double Miss(const amounts& inks, const triple& wanted) const
+    double Miss(const Amounts& inks, const Triple& wanted) const
     {
-        const triple light = Print(inks);
+        const Triple light = Print(inks);
         double sum = 0;
         for (size_t i = 0; i < 3; i++) {
             const double error = std::pow(std::max(light[i], 0.0), 1 / gamma_of_screens) - wanted[i];
@@ -185,14 +185,14 @@ public:
     }
 
     // Black takes the place of much of what the other inks have in common, and of all in the darkest colours.
-    amounts Match(const triple& wanted) const
+    Amounts Match(const Triple& wanted) const
     {
         constexpr double first_black = 0.2;
         const double brightest = std::ranges::max(wanted), darkness = 1 - brightest;
-        const double most_dark = solids_[7][1], light = std::pow(brightest, gamma_of_screens);
+        const double most_dark = m_solids[7][1], light = std::pow(brightest, gamma_of_screens);
         const double black = std::max(std::pow(std::max(darkness - first_black, 0.0) / (1 - first_black), 1.6),
                                       1 - 0.5 * light / most_dark);
-        amounts inks = {0.5, 0.5, 0.5, std::clamp(black, 0.0, 1.0)};
+        Amounts inks = {0.5, 0.5, 0.5, std::clamp(black, 0.0, 1.0)};
         if (brightest == 0)
             return {1, 1, 1, 1};
         Search(wanted, inks);
@@ -201,14 +201,14 @@ public:
 
 private:
     // One ink after the other, and all three at once, in ever smaller steps.
-    void Search(const triple& wanted, amounts& inks) const
+    void Search(const Triple& wanted, Amounts& inks) const
     {
         constexpr double least_step = 1e-5;
         double error = Miss(inks, wanted);
         for (double step = 0.25; step > least_step;) {
             bool closer = false;
             for (int way = 0; way < 27; way++) {
-                amounts tried = inks;
+                Amounts tried = inks;
                 for (int ink = 0, rest = way; ink < 3; ink++, rest /= 3)
                     tried[size_t(ink)] = std::clamp(tried[size_t(ink)] + (rest % 3 - 1) * step, 0.0, 1.0);
                 if (const double found = Miss(tried, wanted); found < error) {
@@ -222,20 +222,20 @@ private:
         }
     }
 
-    std::array<triple, 16> solids_;
+    std::array<Triple, 16> m_solids;
 };
 
 constexpr int side = 17;
 
-record make_lattice()
+Record make_lattice()
 {
     constexpr size_t inks = 204, space = 780, gamma_place = 932, nodes = 1436, colour_size = 36, node_size = 8;
     constexpr int has_gamma = 16;
-    record lattice(nodes + node_size * side * side * side);
+    Record lattice(nodes + node_size * side * side * side);
     lattice.Short(0, has_gamma);
     lattice.Short(2, side);
     lattice.Extended(gamma_place, gamma_of_screens);
-    const auto write_colour = [&](size_t place, const triple& xyz) {
+    const auto write_colour = [&](size_t place, const Triple& xyz) {
         for (const double value : luminance_and_place(xyz)) {
             lattice.Extended(place, value);
             place += 12;
@@ -247,11 +247,11 @@ record make_lattice()
         write_colour(space + i * colour_size, lights[i]);
     write_colour(space + 3 * colour_size, paper);
 
-    const press standard;
+    const Press standard;
     for (int node = 0; node < side * side * side; node++) {
-        const triple colour = {double(node / side / side) / (side - 1), double(node / side % side) / (side - 1),
+        const Triple colour = {double(node / side / side) / (side - 1), double(node / side % side) / (side - 1),
                                double(node % side) / (side - 1)};
-        const amounts found = standard.Match(colour);
+        const Amounts found = standard.Match(colour);
         for (size_t ink = 0; ink < 4; ink++) // 255 steps of 16, each met in its middle
             lattice.Short(nodes + size_t(node) * node_size + ink * 2, int(std::lround(found[ink] * 4080)) + 8);
     }

@@ -21,7 +21,7 @@ bool write_patterns(const std::wstring& path)
     return library && std::ranges::all_of(shipped_patterns, [&](const PatternPicture& pattern) {
                TilePainter tile(pattern.width, pattern.height);
                pattern.paint(tile);
-               const owned_cruiser<layer> saved(layer_of(tile.Picture()));
+               const OwnedCruiser<layer> saved(layer_of(tile.Picture()));
                return saved && save_library_item(*library, *saved, pattern.name);
            });
 }

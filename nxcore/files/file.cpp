@@ -82,16 +82,16 @@ int32_t copy_tree(const fs::path& from, const fs::path& to)
 class ClosedMeanwhile
 {
 public:
-    explicit ClosedMeanwhile(INxFile* file) : file_(file->IsOpen() ? file : nullptr) { file->Close(); }
+    explicit ClosedMeanwhile(INxFile* file) : m_file(file->IsOpen() ? file : nullptr) { file->Close(); }
     ~ClosedMeanwhile()
     {
-        if (file_)
-            file_->Open();
+        if (m_file)
+            m_file->Open();
     }
     ClosedMeanwhile(const ClosedMeanwhile&) = delete;
 
 private:
-    INxFile* file_;
+    INxFile* m_file;
 };
 
 } // namespace
@@ -133,7 +133,7 @@ INxFile::~INxFile()
 
 std::string INxFile::NativePath() const
 {
-    std::string path = path_;
+    std::string path = m_path;
     while (path.size() > 1 && path.ends_with('/'))
         path.pop_back();
     return path;
@@ -146,12 +146,12 @@ int32_t INxFile::FillCatalogInfo()
         return errno;
     TNxStringUTF8 name;
     GetName(name);
-    info_.isFolder = S_ISDIR(status.stx_mode);
-    info_.isLocked = !(status.stx_mode & (S_IWUSR | S_IWGRP | S_IWOTH));
-    info_.isInvisible = name.GetChar(0) == L'.';
-    info_.modificationDate = system_time(status.stx_mtime);
-    info_.creationDate = status.stx_mask & STATX_BTIME ? system_time(status.stx_btime) : info_.modificationDate;
-    info_.dataSize = info_.isFolder ? 0 : status.stx_size;
+    m_info.isFolder = S_ISDIR(status.stx_mode);
+    m_info.isLocked = !(status.stx_mode & (S_IWUSR | S_IWGRP | S_IWOTH));
+    m_info.isInvisible = name.GetChar(0) == L'.';
+    m_info.modificationDate = system_time(status.stx_mtime);
+    m_info.creationDate = status.stx_mask & STATX_BTIME ? system_time(status.stx_btime) : m_info.modificationDate;
+    m_info.dataSize = m_info.isFolder ? 0 : status.stx_size;
     return kNxGood;
 }
 
@@ -159,7 +159,7 @@ int32_t INxFile::ReadCatalogInfo(TNxCatalogInfo& out)
 {
     const int32_t result = FillCatalogInfo();
     if (result == kNxGood)
-        out = info_;
+        out = m_info;
     return result;
 }
 
@@ -173,29 +173,29 @@ int32_t INxFile::SetCatalogInfo(const TNxCatalogInfo& info)
         const timespec times[] = {{0, UTIME_OMIT}, info.modificationDate.ToTimespec()};
         if (utimensat(AT_FDCWD, path.c_str(), times, 0) != 0)
             return errno;
-        info_.modificationDate = info.modificationDate;
+        m_info.modificationDate = info.modificationDate;
     }
     constexpr mode_t kWriting = S_IWUSR | S_IWGRP | S_IWOTH;
     const mode_t mode = info.isLocked ? status.st_mode & ~kWriting : status.st_mode | S_IWUSR;
     if (mode != status.st_mode && chmod(path.c_str(), mode & 07777) != 0)
         return errno;
-    info_.isLocked = info.isLocked;
+    m_info.isLocked = info.isLocked;
     return kNxGood;
 }
 
 bool INxFile::Exists() const
 {
     struct stat status = {};
-    if (path_.Length() == 0 || stat(NativePath().c_str(), &status) != 0)
+    if (m_path.Length() == 0 || stat(NativePath().c_str(), &status) != 0)
         return false;
-    const bool mustBeFolder = info_.isFolder || path_.GetChar(path_.Length() - 1) == L'/';
+    const bool mustBeFolder = m_info.isFolder || m_path.GetChar(m_path.Length() - 1) == L'/';
     return !mustBeFolder || S_ISDIR(status.st_mode);
 }
 
 int32_t INxFile::CreateOnDisk()
 {
     const std::string path = NativePath();
-    if (info_.isFolder)
+    if (m_info.isFolder)
         return answer(mkdir(path.c_str(), 0777) == 0, kNxIoFailure);
     const int created = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     return answer(created >= 0 && close(created) == 0, kNxIoFailure);
@@ -208,7 +208,7 @@ int32_t INxFile::Delete(bool recursive)
     std::error_code error;
     if (path.empty() || path == "/")
         return kNxIoFailure;
-    if (recursive && info_.isFolder)
+    if (recursive && m_info.isFolder)
         return answer(fs::remove_all(path, error) > 0 && !error, kNxIoFailure);
     return answer(fs::remove(path, error), kNxIoFailure);
 }
@@ -232,7 +232,7 @@ int32_t INxFile::Rename(const TNxStringUTF8& newName)
         result = rename(from.c_str(), to.c_str());
     if (result != 0)
         return kNxIoFailure;
-    SetFullPath(newPath, info_.isFolder);
+    SetFullPath(newPath, m_info.isFolder);
     return kNxGood;
 }
 
@@ -262,7 +262,7 @@ int32_t INxFile::MoveTo(INxFile* destination)
 
 int32_t INxFile::CopyTree(INxFile* destination)
 {
-    if (!Exists() || info_.isFolder != destination->info_.isFolder)
+    if (!Exists() || m_info.isFolder != destination->m_info.isFolder)
         return kNxTreeMismatch;
     const std::string from = NativePath();
     const std::string to = destination->NativePath();
@@ -287,14 +287,14 @@ int32_t INxFile::SetPermission(int32_t permission)
         if (access(NativePath().c_str(), wanted) != 0)
             return errno == ENOENT ? kNxCannotOpen : kNxAccessDenied;
     }
-    permission_ = permission;
-    permissionAsked_ = true;
+    m_permission = permission;
+    m_permission_asked = true;
     return kNxGood;
 }
 
 int32_t INxFile::GetPermission(int32_t& out) const
 {
-    out = permission_;
+    out = m_permission;
     return kNxGood;
 }
 
@@ -303,12 +303,12 @@ int32_t INxFile::Open()
     if (IsOpen())
         return kNxGood;
     const std::string path = NativePath();
-    const int mode = permission_ == kNxPermWrite ? O_WRONLY : permission_ == kNxPermReadWrite ? O_RDWR : O_RDONLY;
-    handle_ = open(path.c_str(), mode | O_CLOEXEC);
-    if (handle_ < 0 && !permissionAsked_ && (errno == EACCES || errno == EROFS))
-        handle_ = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    const int mode = m_permission == kNxPermWrite ? O_WRONLY : m_permission == kNxPermReadWrite ? O_RDWR : O_RDONLY;
+    m_handle = open(path.c_str(), mode | O_CLOEXEC);
+    if (m_handle < 0 && !m_permission_asked && (errno == EACCES || errno == EROFS))
+        m_handle = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     struct stat status = {};
-    if (IsOpen() && (fstat(handle_, &status) != 0 || S_ISDIR(status.st_mode)))
+    if (IsOpen() && (fstat(m_handle, &status) != 0 || S_ISDIR(status.st_mode)))
         Close();
     return answer(IsOpen(), kNxCannotOpen);
 }
@@ -317,7 +317,7 @@ int32_t INxFile::Close()
 {
     if (!IsOpen())
         return kNxGood;
-    return answer(close(std::exchange(handle_, -1)) == 0, kNxCannotOpen);
+    return answer(close(std::exchange(m_handle, -1)) == 0, kNxCannotOpen);
 }
 
 int32_t INxFile::Flush()
@@ -330,7 +330,7 @@ int32_t INxFile::Read(void* buffer, uint32_t count, uint32_t* read)
     uint32_t done = 0;
     bool good = IsOpen() && (buffer || count == 0);
     while (good && done < count) {
-        const ssize_t got = ::read(handle_, static_cast<uint8_t*>(buffer) + done, count - done);
+        const ssize_t got = ::read(m_handle, static_cast<uint8_t*>(buffer) + done, count - done);
         good = got >= 0;
         if (got <= 0)
             break;
@@ -348,7 +348,7 @@ int32_t INxFile::Write(const void* buffer, uint32_t count, uint32_t* written)
     uint32_t done = 0;
     bool good = IsOpen() && buffer;
     while (good && done < count) {
-        const ssize_t put = ::write(handle_, static_cast<const uint8_t*>(buffer) + done, count - done);
+        const ssize_t put = ::write(m_handle, static_cast<const uint8_t*>(buffer) + done, count - done);
         good = put > 0;
         done += good ? uint32_t(put) : 0;
     }
@@ -360,17 +360,17 @@ int32_t INxFile::Write(const void* buffer, uint32_t count, uint32_t* written)
 int32_t INxFile::Seek(int64_t offset, NxSeekOrigin origin)
 {
     const int from = origin == NxSeekOrigin::Start ? SEEK_SET : origin == NxSeekOrigin::Current ? SEEK_CUR : SEEK_END;
-    return answer(IsOpen() && lseek(handle_, offset, from) >= 0, kNxIoFailure);
+    return answer(IsOpen() && lseek(m_handle, offset, from) >= 0, kNxIoFailure);
 }
 
 int32_t INxFile::SetEOF(uint32_t size)
 {
-    return answer(Seek(size, NxSeekOrigin::Start) == kNxGood && ftruncate(handle_, size) == 0, kNxIoFailure);
+    return answer(Seek(size, NxSeekOrigin::Start) == kNxGood && ftruncate(m_handle, size) == 0, kNxIoFailure);
 }
 
 int32_t INxFile::GetPosition(uint32_t& out) const
 {
-    const off_t position = IsOpen() ? lseek(handle_, 0, SEEK_CUR) : -1;
+    const off_t position = IsOpen() ? lseek(m_handle, 0, SEEK_CUR) : -1;
     out = position < 0 ? 0 : uint32_t(position);
     return answer(position >= 0, kNxIoFailure);
 }
@@ -378,7 +378,7 @@ int32_t INxFile::GetPosition(uint32_t& out) const
 int32_t INxFile::GetSize(uint32_t& out) const
 {
     struct stat status = {};
-    const bool good = IsOpen() && fstat(handle_, &status) == 0;
+    const bool good = IsOpen() && fstat(m_handle, &status) == 0;
     out = uint32_t(status.st_size);
     return answer(good, kNxIoFailure);
 }

@@ -63,10 +63,10 @@ public:
     bool IsSameFile(const INxFile* other) const;
 
     // The catalog record. The cached one follows the last path, read or folder walk.
-    void GetCatalogInfo(TNxCatalogInfo& out) const { out = info_; }
+    void GetCatalogInfo(TNxCatalogInfo& out) const { out = m_info; }
     int32_t ReadCatalogInfo(TNxCatalogInfo& out);       // errno
     int32_t SetCatalogInfo(const TNxCatalogInfo& info); // the modification date, unless 0, and the lock; errno
-    bool IsFolder() const { return info_.isFolder; }
+    bool IsFolder() const { return m_info.isFolder; }
     bool IsBrowsableFolder() const; // any folder but ".svn"
     bool IsListableFolder() const { return IsBrowsableFolder(); }
     int32_t GetTypeCode(uint32_t& out) const;
@@ -95,7 +95,7 @@ public:
     int32_t Open();
     int32_t Close();
     int32_t Flush();
-    bool IsOpen() const { return handle_ >= 0; }
+    bool IsOpen() const { return m_handle >= 0; }
     int32_t Read(void* buffer, uint32_t count, uint32_t* read = nullptr); // kNxEnd when fewer bytes came
     int32_t Write(const void* buffer, uint32_t count, uint32_t* written = nullptr);
     int32_t Seek(int64_t offset, NxSeekOrigin origin);
@@ -109,11 +109,11 @@ public:
 private:
     int32_t FillCatalogInfo(); // from the disk
 
-    TNxCatalogInfo info_;
-    int32_t permission_ = kNxPermReadWrite;
-    bool permissionAsked_ = false;
-    TNxStringUTF8 path_;
-    int handle_ = -1;
+    TNxCatalogInfo m_info;
+    int32_t m_permission = kNxPermReadWrite;
+    bool m_permission_asked = false;
+    TNxStringUTF8 m_path;
+    int m_handle = -1;
 };
 
 using TNxFile = INxFile;

@@ -54,11 +54,11 @@ std::unique_ptr<TNxFileIterator> TNxFileIterator::Create(const TNxStringUTF8& fo
 }
 
 TNxFileIterator::TNxFileIterator(const TNxStringUTF8& folder, const TNxFileType* filter, bool resolveShortcuts)
-    : filter_(filter), resolveShortcuts_(resolveShortcuts)
+    : m_filter(filter), m_resolve_shortcuts(resolveShortcuts)
 {
-    const auto walks_it = [&](const auto* other) { return other->folder_.IsEqualNotCaseSensitive(folder); };
+    const auto walks_it = [&](const auto* other) { return other->m_folder.IsEqualNotCaseSensitive(folder); };
     if (std::ranges::none_of(live_iterators(), walks_it))
-        folder_ = folder;
+        m_folder = folder;
     live_iterators().push_back(this);
 }
 
@@ -69,25 +69,25 @@ TNxFileIterator::~TNxFileIterator()
 
 void TNxFileIterator::Start(INxFile* file)
 {
-    names_.clear();
-    next_ = 0;
-    if (folder_.Length() > 0)
-        names_ = sorted_names(folder_);
+    m_names.clear();
+    m_next = 0;
+    if (m_folder.Length() > 0)
+        m_names = sorted_names(m_folder);
     Next(file);
 }
 
 void TNxFileIterator::Next(INxFile* file)
 {
     do {
-        hasEntry_ = next_ < names_.size();
-    } while (hasEntry_ && !Accept(names_[next_++], file));
+        m_has_entry = m_next < m_names.size();
+    } while (m_has_entry && !Accept(m_names[m_next++], file));
 }
 
 bool TNxFileIterator::Accept(const std::string& name, INxFile* file) const
 {
-    fs::path path = fs::path(std::string(folder_)) / name;
+    fs::path path = fs::path(std::string(m_folder)) / name;
     std::error_code error;
-    if (resolveShortcuts_ && fs::is_symlink(path, error))
+    if (m_resolve_shortcuts && fs::is_symlink(path, error))
         path = link_target(path);
     const fs::file_status status = fs::status(path, error);
     if (!fs::exists(status))
@@ -97,7 +97,7 @@ bool TNxFileIterator::Accept(const std::string& name, INxFile* file) const
     const NxRef<INxFile> entry = nx_file(path.string(), isFolder);
     uint32_t code = 0;
     entry->GetTypeCode(code);
-    if (filter_ && !isFolder && !filter_->HasPlatformType(code))
+    if (m_filter && !isFolder && !m_filter->HasPlatformType(code))
         return false;
     file->Assign(entry.get());
     TNxCatalogInfo info;

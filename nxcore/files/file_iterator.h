@@ -28,16 +28,16 @@ public:
 
     void Start(INxFile* file);
     void Next(INxFile* file); // leaves the file alone behind the last entry
-    bool HasEntry() const { return hasEntry_; }
+    bool HasEntry() const { return m_has_entry; }
 
 private:
     TNxFileIterator(const TNxStringUTF8& folder, const TNxFileType* filter, bool resolveShortcuts);
     bool Accept(const std::string& name, INxFile* file) const;
 
-    TNxStringUTF8 folder_; // as it was given; empty when another iterator walks it
-    const TNxFileType* filter_;
-    bool resolveShortcuts_;
-    bool hasEntry_ = false;
-    std::vector<std::string> names_;
-    size_t next_ = 0;
+    TNxStringUTF8 m_folder; // as it was given; empty when another iterator walks it
+    const TNxFileType* m_filter;
+    bool m_resolve_shortcuts;
+    bool m_has_entry = false;
+    std::vector<std::string> m_names;
+    size_t m_next = 0;
 };

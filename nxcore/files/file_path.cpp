@@ -68,13 +68,13 @@ void INxFile::ConvertHFStoPOSIX(const TNxString& path, TNxStringUTF8& out)
 
 void INxFile::SetPath(const TNxStringUTF8& path, bool isFolder)
 {
-    path_ = path;
-    if (isFolder && !path_.GetWide()[0])
-        path_ = L"./";
-    else if (isFolder && path_.GetChar(path_.Length() - 1) != kSeparator)
-        path_ += kSeparator;
-    info_.isFolder = isFolder;
-    info_.fileType = isFolder ? 0 : type_code(path_.GetWide());
+    m_path = path;
+    if (isFolder && !m_path.GetWide()[0])
+        m_path = L"./";
+    else if (isFolder && m_path.GetChar(m_path.Length() - 1) != kSeparator)
+        m_path += kSeparator;
+    m_info.isFolder = isFolder;
+    m_info.fileType = isFolder ? 0 : type_code(m_path.GetWide());
 }
 
 void INxFile::SetFullPath(const TNxStringUTF8& path, bool isFolder)
@@ -104,32 +104,32 @@ void INxFile::SetRelativePath(const TNxStringUTF8& relative, const TNxStringUTF8
 
 void INxFile::Assign(const INxFile* other)
 {
-    SetFullPath(other->path_, other->info_.isFolder);
-    permission_ = other->permission_;
-    permissionAsked_ = other->permissionAsked_;
+    SetFullPath(other->m_path, other->m_info.isFolder);
+    m_permission = other->m_permission;
+    m_permission_asked = other->m_permission_asked;
 }
 
 void INxFile::GetPath(TNxStringUTF8& out) const
 {
-    out = path_;
+    out = m_path;
 }
 
 void INxFile::GetFolderPath(TNxStringUTF8& out) const
 {
-    out = path_;
+    out = m_path;
     JustPathFromPathName(out);
 }
 
 void INxFile::MakeRelativePath(TNxStringUTF8& out, const TNxStringUTF8& base) const
 {
-    out = path_;
-    if (base.Length() > 0 && upper_case(path_.GetWide()).starts_with(upper_case(base.GetWide())))
+    out = m_path;
+    if (base.Length() > 0 && upper_case(m_path.GetWide()).starts_with(upper_case(base.GetWide())))
         out.EraseStr(0, base.Length() - 1);
 }
 
 void INxFile::GetName(TNxStringUTF8& out) const
 {
-    const std::wstring path = info_.isFolder ? without_last_separator(path_) : std::wstring(path_);
+    const std::wstring path = m_info.isFolder ? without_last_separator(m_path) : std::wstring(m_path);
     out = path.substr(name_start(path));
 }
 
@@ -141,40 +141,40 @@ void INxFile::GetBaseName(TNxStringUTF8& out) const
 
 void INxFile::SetBaseName(const TNxStringUTF8& name)
 {
-    const std::wstring path = path_;
-    path_ = path.substr(0, name_start(path)) + name.GetWide() + path.substr(extension_start(path));
+    const std::wstring path = m_path;
+    m_path = path.substr(0, name_start(path)) + name.GetWide() + path.substr(extension_start(path));
 }
 
 int32_t INxFile::GetExtension(TNxStringUTF8& out) const
 {
-    const std::wstring path = path_;
+    const std::wstring path = m_path;
     out = path.substr(std::min(extension_start(path) + 1, path.size()));
     return kNxGood;
 }
 
 int32_t INxFile::SetExtension(const TNxStringUTF8& extension)
 {
-    path_.SetLength(uint32_t(extension_start(path_.GetWide())));
-    path_ += L'.';
-    path_ += extension;
+    m_path.SetLength(uint32_t(extension_start(m_path.GetWide())));
+    m_path += L'.';
+    m_path += extension;
     return kNxGood;
 }
 
 bool INxFile::IsSameFile(const INxFile* other) const
 {
-    return path_ == other->path_;
+    return m_path == other->m_path;
 }
 
 bool INxFile::IsBrowsableFolder() const
 {
     TNxStringUTF8 name;
     GetName(name);
-    return info_.isFolder && name != L".svn";
+    return m_info.isFolder && name != L".svn";
 }
 
 int32_t INxFile::GetTypeCode(uint32_t& out) const
 {
-    out = type_code(path_.GetWide());
+    out = type_code(m_path.GetWide());
     return kNxGood;
 }
 

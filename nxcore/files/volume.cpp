@@ -124,9 +124,9 @@ int32_t TNxVolume::SetFromPath(const TNxStringUTF8& path)
 
 void TNxVolumeIterator::List()
 {
-    restart_ = false;
-    next_ = 0;
-    volumes_.clear();
+    m_restart = false;
+    m_next = 0;
+    m_volumes.clear();
     std::set<dev_t> listed;
     for (const Mount& mount : mounts()) {
         struct stat status;
@@ -134,13 +134,13 @@ void TNxVolumeIterator::List()
             continue;
         TNxVolume volume;
         if (listed.insert(status.st_dev).second && volume.SetFromPath(mount.folder) == kNxGood)
-            volumes_.push_back(volume);
+            m_volumes.push_back(volume);
     }
 }
 
 int32_t TNxVolumeIterator::First(TNxVolume* out)
 {
-    restart_ = true;
+    m_restart = true;
     return Next(out);
 }
 
@@ -148,13 +148,13 @@ int32_t TNxVolumeIterator::Next(TNxVolume* out)
 {
     if (!HasMore())
         return kNxEnd;
-    *out = volumes_[next_++];
+    *out = m_volumes[m_next++];
     return kNxGood;
 }
 
 bool TNxVolumeIterator::HasMore()
 {
-    if (restart_)
+    if (m_restart)
         List();
-    return next_ < volumes_.size();
+    return m_next < m_volumes.size();
 }

@@ -41,7 +41,7 @@ public:
 private:
     void List();
 
-    bool restart_ = true;
-    std::vector<TNxVolume> volumes_;
-    size_t next_ = 0;
+    bool m_restart = true;
+    std::vector<TNxVolume> m_volumes;
+    size_t m_next = 0;
 };

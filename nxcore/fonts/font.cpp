@@ -64,17 +64,17 @@ public:
     explicit TNxKerning(const FontFace& face)
     {
         for (const KernPair& pair : kerning_pairs(face, 1))
-            pairs_.emplace(std::pair(pair.first, pair.second), pair.amount);
+            m_pairs.emplace(std::pair(pair.first, pair.second), pair.amount);
     }
 
     float Amount(char32_t first, char32_t second) const
     {
-        const auto pair = pairs_.find({first, second});
-        return pair == pairs_.end() ? 0 : pair->second;
+        const auto pair = m_pairs.find({first, second});
+        return pair == m_pairs.end() ? 0 : pair->second;
     }
 
 private:
-    std::map<std::pair<char32_t, char32_t>, float> pairs_;
+    std::map<std::pair<char32_t, char32_t>, float> m_pairs;
 };
 
 // The face that was found last, and for what.
@@ -109,11 +109,11 @@ const FontFace& TNxFont::Face() const
 {
     const int32_t wanted = nx_font_weight_from_style(style, weight);
     const bool italic = style & kNxFontItalic;
-    if (!realised_ || realised_->fullName != fullName || realised_->faceName != faceName ||
-        realised_->weight != wanted || realised_->italic != italic)
-        realised_.reset(
+    if (!m_realised || m_realised->fullName != fullName || m_realised->faceName != faceName ||
+        m_realised->weight != wanted || m_realised->italic != italic)
+        m_realised.reset(
             new Realised{fullName, faceName, wanted, italic, installed_face(fullName, faceName, wanted, italic)});
-    return realised_->face;
+    return m_realised->face;
 }
 
 int32_t TNxFont::BuildOutline(wchar_t character, TNxCharacterMetrics& metrics, void* user)
@@ -123,7 +123,7 @@ int32_t TNxFont::BuildOutline(wchar_t character, TNxCharacterMetrics& metrics, v
     GlyphOutline outline;
     glyph_outline(Face(), char32_t(character), size, &outline);
     for (const OutlineContour& contour : outline.contours)
-        trace_contour(contour, callbacks_, user);
+        trace_contour(contour, m_callbacks, user);
     metrics.horizontalAdvance = outline.advance;
     metrics.verticalAdvance = 0;
     return kNxGood;
@@ -140,9 +140,9 @@ int32_t TNxFont::BuildOutlineWith(const TNxOutlineCallbacks& callbacks, wchar_t 
 
 float TNxFont::FindKerning(wchar_t first, wchar_t second)
 {
-    if (!kerning_)
-        kerning_ = std::make_unique<TNxKerning>(Face());
-    return kerning_->Amount(char32_t(first), char32_t(second)) * size;
+    if (!m_kerning)
+        m_kerning = std::make_unique<TNxKerning>(Face());
+    return m_kerning->Amount(char32_t(first), char32_t(second)) * size;
 }
 
 int32_t TNxFont::GetMetrics(TNxFontMetrics& out) const
@@ -173,5 +173,5 @@ void TNxFont::CopyInto(TNxFont* target) const
     target->pitchAndFamily = pitchAndFamily;
     target->fullName = fullName;
     target->faceName = faceName;
-    target->kerning_.reset();
+    target->m_kerning.reset();
 }

@@ -72,7 +72,7 @@ public:
     int32_t BuildOutline(wchar_t character, TNxCharacterMetrics& metrics, void* user);
     int32_t BuildOutlineWith(const TNxOutlineCallbacks& callbacks, wchar_t character, TNxCharacterMetrics& metrics,
                              void* user);
-    void SetCallBacks(const TNxOutlineCallbacks& callbacks) { callbacks_ = callbacks; }
+    void SetCallBacks(const TNxOutlineCallbacks& callbacks) { m_callbacks = callbacks; }
 
     // How much closer or wider two characters stand, in the size unit.
     float FindKerning(wchar_t first, wchar_t second);
@@ -121,7 +121,7 @@ private:
     struct Realised;
     const FontFace& Face() const; // the installed face for the names and style of the moment
 
-    mutable std::unique_ptr<Realised> realised_;
-    std::unique_ptr<TNxKerning> kerning_; // made on the first request
-    TNxOutlineCallbacks callbacks_;
+    mutable std::unique_ptr<Realised> m_realised;
+    std::unique_ptr<TNxKerning> m_kerning; // made on the first request
+    TNxOutlineCallbacks m_callbacks;
 };

@@ -63,9 +63,9 @@ void TFontList::Enumerate()
     int nearest = std::numeric_limits<int>::max();
     for (const FontFace& face : enumerate_fonts()) {
         const NxRef<TNxFont> font = font_from(face);
-        font->number = uint16_t(fonts_.size());
+        font->number = uint16_t(m_fonts.size());
         if (Add(font) && font->faceName == interface_font_name() && distance(face) < nearest) {
-            default_ = font;
+            m_default = font;
             nearest = distance(face);
         }
     }
@@ -74,19 +74,19 @@ void TFontList::Enumerate()
 void TFontList::ChooseDefault()
 {
     TNxFont* named = nullptr;
-    if (default_ || fonts_.empty())
+    if (m_default || m_fonts.empty())
         return;
     const int32_t position = FindFont(interface_font_name(), kNxFontTypeNone, 0, 0, named);
-    default_ = fonts_[position > 0 ? size_t(position) - 1 : 0];
+    m_default = m_fonts[position > 0 ? size_t(position) - 1 : 0];
 }
 
 bool TFontList::Add(const NxRef<TNxFont>& font)
 {
     const auto sorts_before = [](const auto& a, const auto& b) { return a->fullName < b->fullName; };
-    const auto [first, last] = std::equal_range(fonts_.begin(), fonts_.end(), font, sorts_before);
+    const auto [first, last] = std::equal_range(m_fonts.begin(), m_fonts.end(), font, sorts_before);
     const auto same = std::find_if(first, last, [&](const auto& each) { return each->styleName == font->styleName; });
     if (same == last) {
-        fonts_.insert(last, font);
+        m_fonts.insert(last, font);
         return true;
     }
     if (((*same)->style & kNxFontPreferred) && !(font->style & kNxFontPreferred))
@@ -104,19 +104,19 @@ int32_t TFontList::FindFont(const TNxStringUTF8& name, NxFontType type, uint32_t
                (style == kNxFontAnyStyle || font->style == (style & kSearchedStyle)) &&
                (pitch == 0 || font->pitchAndFamily == pitch);
     };
-    const auto found = std::ranges::find_if(fonts_, matches);
-    out = found == fonts_.end() ? default_.get() : found->get();
-    return found == fonts_.end() ? -1 : int32_t(found - fonts_.begin()) + 1;
+    const auto found = std::ranges::find_if(m_fonts, matches);
+    out = found == m_fonts.end() ? m_default.get() : found->get();
+    return found == m_fonts.end() ? -1 : int32_t(found - m_fonts.begin()) + 1;
 }
 
 void TFontList::GetFont(uint32_t index, TNxFont** out) const
 {
-    store(index < fonts_.size() ? fonts_[index] : NxRef<TNxFont>(), out);
+    store(index < m_fonts.size() ? m_fonts[index] : NxRef<TNxFont>(), out);
 }
 
 void TFontList::GetDefaultFont(TNxFont** out) const
 {
-    store(default_, out);
+    store(m_default, out);
 }
 
 int32_t TFontList::FindSystemFont(TNxFont** out) const
@@ -144,7 +144,8 @@ int32_t TFontList::FindFontByName(const TNxStringUTF8& name, TNxFont** out) cons
 
 int32_t TFontList::FindFontByNumber(int16_t number, TNxFont** out) const
 {
-    const auto found = std::ranges::find_if(fonts_, [=](const auto& font) { return font->number == uint16_t(number); });
-    store(found == fonts_.end() ? default_ : *found, out);
-    return found == fonts_.end() ? 0 : int32_t(found - fonts_.begin());
+    const auto found =
+        std::ranges::find_if(m_fonts, [=](const auto& font) { return font->number == uint16_t(number); });
+    store(found == m_fonts.end() ? m_default : *found, out);
+    return found == m_fonts.end() ? 0 : int32_t(found - m_fonts.begin());
 }

@@ -18,7 +18,7 @@ public:
     int32_t FindFont(const TNxStringUTF8& name, NxFontType type, uint32_t style, int32_t pitch, TNxFont*& out,
                      int32_t unused = -1) const;
 
-    uint32_t GetCount() const { return uint32_t(fonts_.size()); }
+    uint32_t GetCount() const { return uint32_t(m_fonts.size()); }
 
     // These release what `out` holds and add a reference to what they store.
     void GetFont(uint32_t index, TNxFont** out) const; // null behind the last
@@ -38,6 +38,6 @@ private:
     void Enumerate();
     void ChooseDefault();
 
-    std::vector<NxRef<TNxFont>> fonts_;
-    NxRef<TNxFont> default_;
+    std::vector<NxRef<TNxFont>> m_fonts;
+    NxRef<TNxFont> m_default;
 };

@@ -82,7 +82,7 @@ template <class Member>
 class list_members
 {
 public:
-    explicit list_members(const ListLink& head) : head_(const_cast<ListLink*>(&head)) {}
+    explicit list_members(const ListLink& head) : m_head(const_cast<ListLink*>(&head)) {}
 
     class iterator
     {
@@ -94,25 +94,25 @@ public:
         using reference = Member&;
 
         iterator() = default;
-        explicit iterator(ListLink* link) : link_(link), following_(link->next) {}
-        Member& operator*() const { return static_cast<Member&>(*link_); }
+        explicit iterator(ListLink* link) : m_link(link), m_following(link->next) {}
+        Member& operator*() const { return static_cast<Member&>(*m_link); }
         iterator& operator++()
         {
-            link_ = following_;
-            following_ = link_->next;
+            m_link = m_following;
+            m_following = m_link->next;
             return *this;
         }
         void operator++(int) { ++*this; }
-        bool operator==(const iterator& other) const { return link_ == other.link_; }
+        bool operator==(const iterator& other) const { return m_link == other.m_link; }
 
     private:
-        ListLink* link_ = nullptr;
-        ListLink* following_ = nullptr; // fetched before the body runs
+        ListLink* m_link = nullptr;
+        ListLink* m_following = nullptr; // fetched before the body runs
     };
 
-    iterator begin() const { return iterator(list_is_empty(head_) ? head_ : head_->next); }
-    iterator end() const { return iterator(head_); }
+    iterator begin() const { return iterator(list_is_empty(m_head) ? m_head : m_head->next); }
+    iterator end() const { return iterator(m_head); }
 
 private:
-    ListLink* head_;
+    ListLink* m_head;
 };

@@ -9,12 +9,12 @@ int32_t TNxCountedObject::QueryInterface(const void* /*interface_id*/, void** /*
 
 int32_t TNxCountedObject::AddRef()
 {
-    return ++references_;
+    return ++m_references;
 }
 
 int32_t TNxCountedObject::Release()
 {
-    const int32_t left = --references_;
+    const int32_t left = --m_references;
     if (left == 0)
         delete this;
     return left;

@@ -27,7 +27,7 @@ public:
     int32_t Release() override;
 
 private:
-    int32_t references_ = 1;
+    int32_t m_references = 1;
 };
 
 // Holds one reference and releases it.
@@ -36,32 +36,32 @@ class NxRef
 {
 public:
     NxRef() = default;
-    explicit NxRef(T* owned) : object_(owned) {} // takes over the caller's reference
-    NxRef(const NxRef& other) : object_(other.object_)
+    explicit NxRef(T* owned) : m_object(owned) {} // takes over the caller's reference
+    NxRef(const NxRef& other) : m_object(other.m_object)
     {
-        if (object_)
-            object_->AddRef();
+        if (m_object)
+            m_object->AddRef();
     }
-    NxRef(NxRef&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
+    NxRef(NxRef&& other) noexcept : m_object(std::exchange(other.m_object, nullptr)) {}
     NxRef& operator=(NxRef other) noexcept
     {
-        std::swap(object_, other.object_);
+        std::swap(m_object, other.m_object);
         return *this;
     }
     ~NxRef()
     {
-        if (object_)
-            object_->Release();
+        if (m_object)
+            m_object->Release();
     }
 
-    T* get() const { return object_; }
-    T* operator->() const { return object_; }
-    T& operator*() const { return *object_; }
-    explicit operator bool() const { return object_ != nullptr; }
+    T* get() const { return m_object; }
+    T* operator->() const { return m_object; }
+    T& operator*() const { return *m_object; }
+    explicit operator bool() const { return m_object != nullptr; }
 
     // For functions that release what they find in a slot and store a new reference there.
-    T** Slot() { return &object_; }
+    T** Slot() { return &m_object; }
 
 private:
-    T* object_ = nullptr;
+    T* m_object = nullptr;
 };

@@ -14,23 +14,23 @@ class TNxException
 {
 public:
     explicit TNxException(int32_t code, const char* message = "", int32_t second = 0, int32_t fourth = 0)
-        : code_(code), second_(second), message_(message), fourth_(fourth)
+        : m_code(code), m_second(second), m_message(message), m_fourth(fourth)
     {
     }
     virtual ~TNxException() = default;
 
-    virtual const char* GetMessage() const { return message_; }
-    int32_t GetCode() const { return code_; }
-    int32_t GetSecondValue() const { return second_; }
-    int32_t GetFourthValue() const { return fourth_; }
+    virtual const char* GetMessage() const { return m_message; }
+    int32_t GetCode() const { return m_code; }
+    int32_t GetSecondValue() const { return m_second; }
+    int32_t GetFourthValue() const { return m_fourth; }
 
-    const std::shared_ptr<TNxExceptionDetail>& GetDetail() const { return detail_; }
-    void SetDetail(std::unique_ptr<TNxExceptionDetail> detail) { detail_ = std::move(detail); }
+    const std::shared_ptr<TNxExceptionDetail>& GetDetail() const { return m_detail; }
+    void SetDetail(std::unique_ptr<TNxExceptionDetail> detail) { m_detail = std::move(detail); }
 
 private:
-    int32_t code_;
-    int32_t second_;
-    const char* message_;
-    int32_t fourth_;
-    std::shared_ptr<TNxExceptionDetail> detail_;
+    int32_t m_code;
+    int32_t m_second;
+    const char* m_message;
+    int32_t m_fourth;
+    std::shared_ptr<TNxExceptionDetail> m_detail;
 };

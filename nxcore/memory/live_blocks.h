@@ -21,9 +21,9 @@ private:
     uintptr_t* Find(uintptr_t address) const;
     bool Grow();
 
-    std::mutex guard_;
-    uintptr_t* slots_ = nullptr;
-    size_t size_ = 0;   // a power of two
-    size_t filled_ = 0; // slots in use, those of gone addresses too
-    size_t live_ = 0;
+    std::mutex m_guard;
+    uintptr_t* m_slots = nullptr;
+    size_t m_size = 0;   // a power of two
+    size_t m_filled = 0; // slots in use, those of gone addresses too
+    size_t m_live = 0;
 };

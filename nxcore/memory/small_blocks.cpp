@@ -69,27 +69,27 @@ class PageStore
 public:
     void* Take()
     {
-        std::lock_guard lock(guard_);
-        if (freeCount_ > 0)
-            return start_ + size_t(freePages_[--freeCount_]) * kPageSize;
-        if (!start_ && !Reserve())
+        std::lock_guard lock(m_guard);
+        if (m_free_count > 0)
+            return m_start + size_t(m_free_pages[--m_free_count]) * kPageSize;
+        if (!m_start && !Reserve())
             return nullptr;
-        if (used_ == usable_ && !Extend())
+        if (m_used == m_usable && !Extend())
             return nullptr;
-        return start_ + kPageSize * used_++;
+        return m_start + kPageSize * m_used++;
     }
 
     void Give(void* page)
     {
-        std::lock_guard lock(guard_);
-        if (freeCount_ >= kWarmPages)
+        std::lock_guard lock(m_guard);
+        if (m_free_count >= kWarmPages)
             madvise(page, kPageSize, MADV_DONTNEED);
-        freePages_[freeCount_++] = uint32_t((static_cast<uint8_t*>(page) - start_) / kPageSize);
+        m_free_pages[m_free_count++] = uint32_t((static_cast<uint8_t*>(page) - m_start) / kPageSize);
     }
 
     bool Contains(const void* address) const
     {
-        return uintptr_t(address) - begin_.load(std::memory_order_relaxed) < size_.load(std::memory_order_relaxed);
+        return uintptr_t(address) - m_begin.load(std::memory_order_relaxed) < m_size.load(std::memory_order_relaxed);
     }
 
 private:
@@ -120,10 +120,10 @@ private:
                 munmap(range, size + kPageSize);
                 continue;
             }
-            freePages_ = static_cast<uint32_t*>(numbers);
-            start_ = reinterpret_cast<uint8_t*>((uintptr_t(range) + kPageSize - 1) & ~(kPageSize - 1));
-            begin_ = uintptr_t(start_) + sizeof(Block);
-            reserved_ = pages;
+            m_free_pages = static_cast<uint32_t*>(numbers);
+            m_start = reinterpret_cast<uint8_t*>((uintptr_t(range) + kPageSize - 1) & ~(kPageSize - 1));
+            m_begin = uintptr_t(m_start) + sizeof(Block);
+            m_reserved = pages;
             return true;
         }
         return false;
@@ -131,24 +131,24 @@ private:
 
     bool Extend()
     {
-        if (usable_ + kRun > reserved_)
+        if (m_usable + kRun > m_reserved)
             return false;
-        if (mprotect(start_ + usable_ * kPageSize, kRun * kPageSize, PROT_READ | PROT_WRITE) != 0)
+        if (mprotect(m_start + m_usable * kPageSize, kRun * kPageSize, PROT_READ | PROT_WRITE) != 0)
             return false;
-        usable_ += kRun;
-        size_ = usable_ * kPageSize - sizeof(Block);
+        m_usable += kRun;
+        m_size = m_usable * kPageSize - sizeof(Block);
         return true;
     }
 
-    std::mutex guard_;
-    uint8_t* start_ = nullptr;
-    size_t used_ = 0;
-    uint32_t* freePages_ = nullptr;
-    size_t freeCount_ = 0;
-    size_t reserved_ = 0; // pages
-    size_t usable_ = 0;
-    std::atomic<uintptr_t> begin_ = 0; // the first address that can have a header before it
-    std::atomic<size_t> size_ = 0;
+    std::mutex m_guard;
+    uint8_t* m_start = nullptr;
+    size_t m_used = 0;
+    uint32_t* m_free_pages = nullptr;
+    size_t m_free_count = 0;
+    size_t m_reserved = 0; // pages
+    size_t m_usable = 0;
+    std::atomic<uintptr_t> m_begin = 0; // the first address that can have a header before it
+    std::atomic<size_t> m_size = 0;
 };
 
 constinit PageStore store;
@@ -166,12 +166,12 @@ public:
     // A list of up to `wanted` blocks.
     Block* Take(int sizeClass, uint32_t wanted, uint32_t& taken)
     {
-        std::lock_guard lock(guard_);
+        std::lock_guard lock(m_guard);
         Block* list = nullptr;
         for (taken = 0; taken < wanted; taken++) {
-            if (!first_ && !(taken == 0 && AddPage(sizeClass)))
+            if (!m_first && !(taken == 0 && AddPage(sizeClass)))
                 break;
-            Page* page = first_;
+            Page* page = m_first;
             Block* block = page->free;
             page->free = block->next;
             page->used++;
@@ -185,7 +185,7 @@ public:
 
     void Give(Block* list)
     {
-        std::lock_guard lock(guard_);
+        std::lock_guard lock(m_guard);
         while (list) {
             Block* block = std::exchange(list, list->next);
             Page* page = page_of(block);
@@ -223,23 +223,23 @@ private:
     {
         page->chained = true;
         page->previous = nullptr;
-        page->next = first_;
-        if (first_)
-            first_->previous = page;
-        first_ = page;
+        page->next = m_first;
+        if (m_first)
+            m_first->previous = page;
+        m_first = page;
     }
 
     void Unchain(Page* page)
     {
         page->chained = false;
-        (page->previous ? page->previous->next : first_) = page->next;
+        (page->previous ? page->previous->next : m_first) = page->next;
         if (page->next)
             page->next->previous = page->previous;
         page->next = page->previous = nullptr;
     }
 
-    std::mutex guard_;
-    Page* first_ = nullptr;
+    std::mutex m_guard;
+    Page* m_first = nullptr;
 };
 
 constinit ClassPages classes[kClasses];

@@ -11,23 +11,23 @@ public:
     template <class Piece>
     void Try(const Piece& piece) noexcept
     {
-        if (failed_.load(std::memory_order_relaxed))
+        if (m_failed.load(std::memory_order_relaxed))
             return;
         try {
             piece();
         } catch (...) {
-            if (!failed_.exchange(true))
-                first_ = std::current_exception();
+            if (!m_failed.exchange(true))
+                m_first = std::current_exception();
         }
     }
 
     void Rethrow() const
     {
-        if (first_)
-            std::rethrow_exception(first_);
+        if (m_first)
+            std::rethrow_exception(m_first);
     }
 
 private:
-    std::atomic<bool> failed_ = false;
-    std::exception_ptr first_;
+    std::atomic<bool> m_failed = false;
+    std::exception_ptr m_first;
 };

@@ -22,21 +22,21 @@ public:
 
     std::vector<uint8_t> data;
 
-    int16_t GetID() const { return id_; }
-    uint32_t GetType() const { return type_; }
-    const TNxString& GetName() const { return name_; }
-    bool IsDetached() const { return owner_ == nullptr; }
+    int16_t GetID() const { return m_id; }
+    uint32_t GetType() const { return m_type; }
+    const TNxString& GetName() const { return m_name; }
+    bool IsDetached() const { return m_owner == nullptr; }
 
 private:
     friend class TNxResourceFile;
     ~TNxResource() = default;
 
-    TNxResourceFile* owner_ = nullptr;
-    ResourceEntry* entry_ = nullptr; // in the owner's map
-    const int16_t id_;
-    const uint32_t type_;
-    const TNxString255 name_;
-    int32_t references_ = 1;
-    bool loaded_ = true;   // `data` is what the resource holds
-    bool changed_ = false; // since the file last took it
+    TNxResourceFile* m_owner = nullptr;
+    ResourceEntry* m_entry = nullptr; // in the owner's map
+    const int16_t m_id;
+    const uint32_t m_type;
+    const TNxString255 m_name;
+    int32_t m_references = 1;
+    bool m_loaded = true;   // `data` is what the resource holds
+    bool m_changed = false; // since the file last took it
 };

@@ -40,7 +40,7 @@ public:
 
     // Text `index`, from 1, of the text list `id`. A file without the list asks the next one.
     int32_t GetIndexedString(TNxString& out, int16_t id, int16_t index);
-    void SetNextFile(TNxResourceFile* next) { next_ = next; }
+    void SetNextFile(TNxResourceFile* next) { m_next = next; }
 
 private:
     friend class TNxResource;
@@ -50,7 +50,7 @@ private:
     int32_t Load(TNxResource& resource);
     void Detach(TNxResource& resource);
 
-    std::unique_ptr<ResourceFile> file_;
-    std::map<ResourceEntry*, TNxResource*> loaded_;
-    TNxResourceFile* next_ = nullptr;
+    std::unique_ptr<ResourceFile> m_file;
+    std::map<ResourceEntry*, TNxResource*> m_loaded;
+    TNxResourceFile* m_next = nullptr;
 };

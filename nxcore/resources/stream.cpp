@@ -244,57 +244,57 @@ TNxiostream& endl(TNxiostream& stream)
     return stream << "\r\n";
 }
 
-TNxstrstream::TNxstrstream(void* buffer, int32_t length) : buffer_(static_cast<char*>(buffer)), grows_(false)
+TNxstrstream::TNxstrstream(void* buffer, int32_t length) : m_buffer(static_cast<char*>(buffer)), m_grows(false)
 {
     if (length < 0 || (!buffer && length > 0))
         state = kFailed;
     else if (buffer)
-        length_ = length ? uint32_t(length) : uint32_t(std::strlen(buffer_));
+        m_length = length ? uint32_t(length) : uint32_t(std::strlen(m_buffer));
 }
 
-TNxstrstream::TNxstrstream() : grows_(true) {}
+TNxstrstream::TNxstrstream() : m_grows(true) {}
 
 void TNxstrstream::Seek(int64_t offset, int32_t origin)
 {
-    const int64_t target = origin == 0 ? offset : origin == 1 ? position_ + offset : int64_t(length_) - offset;
-    if (target < 0 || target > length_) {
+    const int64_t target = origin == 0 ? offset : origin == 1 ? m_position + offset : int64_t(m_length) - offset;
+    if (target < 0 || target > m_length) {
         state = kFailed;
         return;
     }
-    position_ = uint32_t(target);
-    state = position_ == length_ ? kEnd : kGood;
+    m_position = uint32_t(target);
+    state = m_position == m_length ? kEnd : kGood;
 }
 
 void TNxstrstream::Read(void* buffer, uint32_t count)
 {
-    lastCount = std::min(count, length_ - position_);
+    lastCount = std::min(count, m_length - m_position);
     if (lastCount)
-        std::memcpy(buffer, buffer_ + position_, lastCount);
-    position_ += lastCount;
+        std::memcpy(buffer, m_buffer + m_position, lastCount);
+    m_position += lastCount;
     state = lastCount < count ? kEnd : kGood;
 }
 
 void TNxstrstream::UnreadByte(char byte)
 {
-    if (position_ == 0) {
+    if (m_position == 0) {
         state |= kFailed;
         return;
     }
-    buffer_[--position_] = byte;
+    m_buffer[--m_position] = byte;
 }
 
 void TNxstrstream::Write(const void* buffer, uint32_t count)
 {
-    if (count > length_ - position_ && grows_) {
-        block_.resize(size_t(position_) + count);
-        buffer_ = block_.data();
-        length_ = uint32_t(block_.size());
+    if (count > m_length - m_position && m_grows) {
+        m_block.resize(size_t(m_position) + count);
+        m_buffer = m_block.data();
+        m_length = uint32_t(m_block.size());
     }
-    state = count > length_ - position_ ? kFailed : kGood;
+    state = count > m_length - m_position ? kFailed : kGood;
     if (state == kFailed || count == 0)
         return;
-    std::memcpy(buffer_ + position_, buffer, count);
-    position_ += count;
+    std::memcpy(m_buffer + m_position, buffer, count);
+    m_position += count;
 }
 
 TNxiostream& TNxByteSwapStream::operator>>(TNxString& text)

@@ -81,18 +81,18 @@ public:
     // Over a block of its own that grows.
     TNxstrstream();
 
-    int64_t Tell() const override { return position_; }
+    int64_t Tell() const override { return m_position; }
     void Seek(int64_t offset, int32_t origin) override;
     void Read(void* buffer, uint32_t count) override;
     void UnreadByte(char byte) override;
     void Write(const void* buffer, uint32_t count) override;
 
 private:
-    std::vector<char> block_;
-    char* buffer_ = nullptr;
-    uint32_t length_ = 0;
-    uint32_t position_ = 0;
-    const bool grows_;
+    std::vector<char> m_block;
+    char* m_buffer = nullptr;
+    uint32_t m_length = 0;
+    uint32_t m_position = 0;
+    const bool m_grows;
 };
 
 // Big-endian values and counted texts in the character set of resource data.

@@ -46,13 +46,13 @@ void TNxString::SetText(std::string_view text)
 {
     if (text.size() > std::numeric_limits<uint32_t>::max() / 2 || !MakeRoom(uint32_t(text.size())))
         return;
-    const std::string_view kept = cut_to_bytes(text, capacity_);
-    byteLength_ = uint32_t(kept.size());
-    if (capacity_ == 0)
+    const std::string_view kept = cut_to_bytes(text, m_capacity);
+    m_byte_length = uint32_t(kept.size());
+    if (m_capacity == 0)
         return;
     if (!kept.empty())
-        std::memmove(text_, kept.data(), kept.size());
-    text_[byteLength_] = 0;
+        std::memmove(m_text, kept.data(), kept.size());
+    m_text[m_byte_length] = 0;
 }
 
 void TNxString::SetText(const TNxString& source, uint32_t start, uint32_t count)
@@ -65,23 +65,23 @@ void TNxString::SetText(const TNxString& source, uint32_t start, uint32_t count)
 // What does not fit is cut from the end.
 void TNxString::ReplaceBytes(uint32_t offset, uint32_t count, std::string_view with)
 {
-    if (with.data() >= text_ && with.data() <= text_ + byteLength_)
+    if (with.data() >= m_text && with.data() <= m_text + m_byte_length)
         return ReplaceBytes(offset, count, std::string(with));
-    const uint64_t newLength = uint64_t(byteLength_) - count + with.size();
+    const uint64_t newLength = uint64_t(m_byte_length) - count + with.size();
     if (newLength > std::numeric_limits<uint32_t>::max() / 2 || !MakeRoom(uint32_t(newLength)))
         return;
-    const std::string_view inserted = cut_to_bytes(with, capacity_ - offset);
+    const std::string_view inserted = cut_to_bytes(with, m_capacity - offset);
     const size_t tailStart = offset + inserted.size();
     const std::string_view tail = inserted.size() < with.size()
                                       ? std::string_view()
-                                      : cut_to_bytes(View().substr(offset + count), capacity_ - tailStart);
+                                      : cut_to_bytes(View().substr(offset + count), m_capacity - tailStart);
     if (!tail.empty())
-        std::memmove(text_ + tailStart, tail.data(), tail.size());
+        std::memmove(m_text + tailStart, tail.data(), tail.size());
     if (!inserted.empty())
-        std::memcpy(text_ + offset, inserted.data(), inserted.size());
-    byteLength_ = uint32_t(tailStart + tail.size());
-    if (capacity_)
-        text_[byteLength_] = 0;
+        std::memcpy(m_text + offset, inserted.data(), inserted.size());
+    m_byte_length = uint32_t(tailStart + tail.size());
+    if (m_capacity)
+        m_text[m_byte_length] = 0;
 }
 
 uint32_t TNxString::Length() const
@@ -103,13 +103,13 @@ void TNxString::FromPPtr(const unsigned char* pascal)
 
 void TNxString::ToCPtr(char* buffer) const
 {
-    std::memcpy(buffer, text_, byteLength_ + 1);
+    std::memcpy(buffer, m_text, m_byte_length + 1);
 }
 
 void TNxString::ToPPtr(unsigned char* buffer) const
 {
-    buffer[0] = uint8_t(byteLength_);
-    std::memcpy(buffer + 1, text_, buffer[0]);
+    buffer[0] = uint8_t(m_byte_length);
+    std::memcpy(buffer + 1, m_text, buffer[0]);
 }
 
 void TNxString::FromInt32(int32_t value)
@@ -153,25 +153,25 @@ void TNxString::FromOSType(uint32_t code, bool raw)
 
 TNxString& TNxString::operator+=(const TNxString& other)
 {
-    ReplaceBytes(byteLength_, 0, other.View());
+    ReplaceBytes(m_byte_length, 0, other.View());
     return *this;
 }
 
 TNxString& TNxString::operator+=(char byte)
 {
-    ReplaceBytes(byteLength_, 0, {&byte, 1});
+    ReplaceBytes(m_byte_length, 0, {&byte, 1});
     return *this;
 }
 
 TNxString& TNxString::operator+=(uint16_t character)
 {
-    ReplaceBytes(byteLength_, 0, character_text(character));
+    ReplaceBytes(m_byte_length, 0, character_text(character));
     return *this;
 }
 
 TNxString& TNxString::operator+=(uint32_t fourCharacters)
 {
-    ReplaceBytes(byteLength_, 0, four_characters(fourCharacters));
+    ReplaceBytes(m_byte_length, 0, four_characters(fourCharacters));
     return *this;
 }
 
@@ -205,18 +205,18 @@ void TNxString::SubString(uint32_t start, uint32_t count)
 void TNxString::SetCharAt(uint16_t character, int32_t index)
 {
     const size_t offset = character_offset(View(), size_t(std::max(index, 0)));
-    if (offset >= byteLength_)
+    if (offset >= m_byte_length)
         return;
     const std::string with = character_text(character);
     const size_t size = character_size(View(), offset);
-    if (IsDynamic() || byteLength_ + with.size() - size <= capacity_)
+    if (IsDynamic() || m_byte_length + with.size() - size <= m_capacity)
         ReplaceBytes(uint32_t(offset), uint32_t(size), with);
 }
 
 uint16_t TNxString::GetCharAt(int32_t index) const
 {
     const size_t offset = character_offset(View(), size_t(std::max(index, 0)));
-    return offset < byteLength_ ? character_code(View(), offset) : 0;
+    return offset < m_byte_length ? character_code(View(), offset) : 0;
 }
 
 void TNxString::ToUpper()
@@ -229,7 +229,7 @@ int32_t TNxString::SearchStr(const TNxString& text, int32_t start) const
     if (start < 0)
         return -1;
     size_t at = character_offset(View(), size_t(start));
-    for (int32_t index = start; at < byteLength_; index++) {
+    for (int32_t index = start; at < m_byte_length; index++) {
         if (View().substr(at).starts_with(text.View()))
             return index;
         at += character_size(View(), at);
@@ -242,7 +242,7 @@ int32_t TNxString::FindCharPos(uint16_t character, int32_t start) const
     if (start < 0)
         return -1;
     size_t at = character_offset(View(), size_t(start));
-    for (int32_t index = start; at < byteLength_; index++) {
+    for (int32_t index = start; at < m_byte_length; index++) {
         if (character_code(View(), at) == character)
             return index;
         at += character_size(View(), at);
@@ -297,7 +297,7 @@ void TNxString::FromResourceText()
     SetText(translate_bytes(text, false));
 }
 
-TNxDynamicString::TNxDynamicString() : TNxString(&none_, 0) {}
+TNxDynamicString::TNxDynamicString() : TNxString(&m_none, 0) {}
 
 TNxDynamicString::TNxDynamicString(const char* text) : TNxDynamicString()
 {
@@ -334,8 +334,8 @@ TNxDynamicString::TNxDynamicString(const TNxString& other, uint32_t start, uint3
 
 TNxDynamicString::~TNxDynamicString()
 {
-    if (text_ != &none_)
-        NxdeleteArrayFree(text_);
+    if (m_text != &m_none)
+        NxdeleteArrayFree(m_text);
 }
 
 TNxDynamicString& TNxDynamicString::operator=(const TNxDynamicString& other)
@@ -362,15 +362,15 @@ TNxDynamicString::operator std::wstring() const
 
 bool TNxDynamicString::MakeRoom(uint32_t bytes)
 {
-    if (bytes <= capacity_)
+    if (bytes <= m_capacity)
         return true;
-    const uint32_t room = byteLength_ ? bytes + bytes / 2 : bytes;
-    void* block = Nxrealloc(text_ == &none_ ? nullptr : text_, size_t(room) + 1);
+    const uint32_t room = m_byte_length ? bytes + bytes / 2 : bytes;
+    void* block = Nxrealloc(m_text == &m_none ? nullptr : m_text, size_t(room) + 1);
     if (!block)
         return false;
-    text_ = static_cast<char*>(block);
-    text_[byteLength_] = 0;
-    capacity_ = room;
+    m_text = static_cast<char*>(block);
+    m_text[m_byte_length] = 0;
+    m_capacity = room;
     return true;
 }
 

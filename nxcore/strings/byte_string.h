@@ -17,11 +17,11 @@ public:
     virtual ~TNxString() = default;
     TNxString& operator=(const TNxString& other);
 
-    const char* StrGet() const { return text_; }
-    std::string_view View() const { return {text_, byteLength_}; }
+    const char* StrGet() const { return m_text; }
+    std::string_view View() const { return {m_text, m_byte_length}; }
     uint32_t Length() const;
-    uint32_t ByteLength() const { return byteLength_; }
-    uint32_t Capacity() const { return capacity_; }
+    uint32_t ByteLength() const { return m_byte_length; }
+    uint32_t Capacity() const { return m_capacity; }
     virtual bool IsDynamic() const { return false; }
 
     // Null pointers change nothing. A Pascal string is a length byte and that many bytes; when written, its length is
@@ -70,16 +70,16 @@ public:
     void FromResourceText();
 
 protected:
-    TNxString(char* text, uint32_t capacity) : text_(text), capacity_(capacity) {}
+    TNxString(char* text, uint32_t capacity) : m_text(text), m_capacity(capacity) {}
     TNxString(const TNxString&) = delete;
 
     void SetText(std::string_view text);
     void SetText(const TNxString& source, uint32_t start, uint32_t count); // a count of 0 means the rest
     virtual bool MakeRoom(uint32_t /*bytes*/) { return true; }             // false: the text must stay as it is
 
-    char* text_; // always ends with a zero byte
-    uint32_t byteLength_ = 0;
-    uint32_t capacity_;
+    char* m_text; // always ends with a zero byte
+    uint32_t m_byte_length = 0;
+    uint32_t m_capacity;
 
 private:
     int Compare(const TNxString& other) const;
@@ -90,7 +90,7 @@ template <uint32_t CAPACITY>
 class TNxFixedString final : public TNxString
 {
 public:
-    TNxFixedString() : TNxString(buffer_, CAPACITY) {}
+    TNxFixedString() : TNxString(m_buffer, CAPACITY) {}
     TNxFixedString(const char* text) : TNxFixedString() { FromCPtr(text); }
     TNxFixedString(const char* text, uint32_t bytes) : TNxFixedString(std::string_view(text, text ? bytes : 0)) {}
     TNxFixedString(const std::string& text) : TNxFixedString(std::string_view(text)) {}
@@ -110,7 +110,7 @@ public:
 private:
     explicit TNxFixedString(std::string_view text) : TNxFixedString() { SetText(text); }
 
-    char buffer_[CAPACITY + 1] = {};
+    char m_buffer[CAPACITY + 1] = {};
 };
 
 using TNxString15 = TNxFixedString<15>;
@@ -144,7 +144,7 @@ protected:
     bool MakeRoom(uint32_t bytes) override;
 
 private:
-    char none_ = 0; // the text before there is a block
+    char m_none = 0; // the text before there is a block
 };
 
 // The first text followed by the second, cut to 1023 bytes.

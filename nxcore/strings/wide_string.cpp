@@ -61,24 +61,24 @@ TNxStringUTF8::TNxStringUTF8(const unsigned char* pascal)
     FromPPtr(pascal);
 }
 
-TNxStringUTF8::TNxStringUTF8(char character) : text_(1, widened(character)) {}
+TNxStringUTF8::TNxStringUTF8(char character) : m_text(1, widened(character)) {}
 
 void TNxStringUTF8::FromCPtr(const char* text)
 {
     if (text)
-        text_ = bytes_to_wide(text);
+        m_text = bytes_to_wide(text);
 }
 
 void TNxStringUTF8::FromUTF8(const char* text)
 {
     if (text)
-        text_ = utf8_to_wide(text);
+        m_text = utf8_to_wide(text);
 }
 
 void TNxStringUTF8::FromPPtr(const unsigned char* pascal)
 {
     if (pascal)
-        text_ = up_to_zero(pascal_to_wide(pascal));
+        m_text = up_to_zero(pascal_to_wide(pascal));
 }
 
 void TNxStringUTF8::FromFSSpec(const unsigned char* pascalName)
@@ -93,18 +93,18 @@ void TNxStringUTF8::FromTNxString(const TNxString& text)
 
 TNxStringUTF8::operator std::string() const
 {
-    return w_to_utf8(text_);
+    return w_to_utf8(m_text);
 }
 
 const char* TNxStringUTF8::GetUTF8() const
 {
-    narrow_ = w_to_utf8(text_);
-    return narrow_.c_str();
+    m_narrow = w_to_utf8(m_text);
+    return m_narrow.c_str();
 }
 
 void TNxStringUTF8::ToUTF8(char* buffer, uint32_t size) const
 {
-    const std::string text = w_to_utf8(text_);
+    const std::string text = w_to_utf8(m_text);
     if (text.size() < size)
         std::memcpy(buffer, text.c_str(), text.size() + 1);
     else if (size)
@@ -113,7 +113,7 @@ void TNxStringUTF8::ToUTF8(char* buffer, uint32_t size) const
 
 void TNxStringUTF8::ToPPtr(unsigned char* buffer) const
 {
-    write_pascal(w_to_utf8(text_), buffer);
+    write_pascal(w_to_utf8(m_text), buffer);
 }
 
 void TNxStringUTF8::ToFSSpec(unsigned char* buffer) const
@@ -123,38 +123,38 @@ void TNxStringUTF8::ToFSSpec(unsigned char* buffer) const
 
 void TNxStringUTF8::ToTNxString(TNxString& out) const
 {
-    out.FromCPtr(w_to_utf8(text_).c_str());
+    out.FromCPtr(w_to_utf8(m_text).c_str());
 }
 
 bool TNxStringUTF8::IsCharAt(uint32_t index, const TNxStringUTF8& character) const
 {
-    return index < text_.size() && text_[index] == character.GetChar(0);
+    return index < m_text.size() && m_text[index] == character.GetChar(0);
 }
 
 bool TNxStringUTF8::IsCharAt(uint32_t index, char character) const
 {
-    return index < text_.size() && text_[index] == widened(character);
+    return index < m_text.size() && m_text[index] == widened(character);
 }
 
 // The standard string's "nowhere" is cut to kNotFound.
 uint32_t TNxStringUTF8::Find(const TNxStringUTF8& text, uint32_t start) const
 {
-    return uint32_t(text_.find(text.text_, start));
+    return uint32_t(m_text.find(text.m_text, start));
 }
 
 uint32_t TNxStringUTF8::FindPosFromRight(const TNxStringUTF8& text, uint32_t start) const
 {
-    return uint32_t(text_.rfind(text.text_, start));
+    return uint32_t(m_text.rfind(text.m_text, start));
 }
 
 uint32_t TNxStringUTF8::FindCharPos(char character, uint32_t start) const
 {
-    return uint32_t(text_.find(widened(character), start));
+    return uint32_t(m_text.find(widened(character), start));
 }
 
 uint32_t TNxStringUTF8::FindCharPosFromRight(char character, uint32_t start) const
 {
-    return uint32_t(text_.rfind(widened(character), start));
+    return uint32_t(m_text.rfind(widened(character), start));
 }
 
 uint32_t TNxStringUTF8::FindFirstOf(const char* set) const
@@ -162,30 +162,30 @@ uint32_t TNxStringUTF8::FindFirstOf(const char* set) const
     const auto in_set = [set](wchar_t character) {
         return std::any_of(set, set + std::strlen(set), [&](char one) { return widened(one) == character; });
     };
-    const auto found = std::ranges::find_if(text_, in_set);
-    return found == text_.end() ? kNotFound : uint32_t(found - text_.begin());
+    const auto found = std::ranges::find_if(m_text, in_set);
+    return found == m_text.end() ? kNotFound : uint32_t(found - m_text.begin());
 }
 
 uint32_t TNxStringUTF8::FindFirstNot(char character) const
 {
-    return uint32_t(text_.find_first_not_of(widened(character)));
+    return uint32_t(m_text.find_first_not_of(widened(character)));
 }
 
 bool TNxStringUTF8::IsEqualNotCaseSensitive(const TNxStringUTF8& other) const
 {
-    return std::ranges::equal(text_, other.text_, {}, folded, folded);
+    return std::ranges::equal(m_text, other.m_text, {}, folded, folded);
 }
 
 TNxStringUTF8& TNxStringUTF8::operator+=(const TNxStringUTF8& text)
 {
-    text_ += text.text_;
+    m_text += text.m_text;
     return *this;
 }
 
 TNxStringUTF8& TNxStringUTF8::operator+=(wchar_t character)
 {
     if (character)
-        text_ += character;
+        m_text += character;
     return *this;
 }
 
@@ -196,55 +196,55 @@ TNxStringUTF8& TNxStringUTF8::operator+=(char character)
 
 void TNxStringUTF8::InsertStr(const TNxStringUTF8& text, uint32_t index)
 {
-    text_.insert(std::min<size_t>(index, text_.size()), text.text_);
+    m_text.insert(std::min<size_t>(index, m_text.size()), text.m_text);
 }
 
 bool TNxStringUTF8::EraseStr(uint32_t index, uint32_t count)
 {
-    text_.erase(index, count);
+    m_text.erase(index, count);
     return true;
 }
 
 TNxStringUTF8 TNxStringUTF8::SubString(uint32_t start, uint32_t count) const
 {
-    return text_.substr(start, count);
+    return m_text.substr(start, count);
 }
 
 void TNxStringUTF8::SetLength(uint32_t length)
 {
-    if (length < text_.size())
-        text_.resize(length);
+    if (length < m_text.size())
+        m_text.resize(length);
 }
 
 void TNxStringUTF8::Replace(wchar_t from, wchar_t to, uint32_t start)
 {
-    if (start < text_.size())
-        std::replace(text_.begin() + start, text_.end(), from, to);
+    if (start < m_text.size())
+        std::replace(m_text.begin() + start, m_text.end(), from, to);
 }
 
 void TNxStringUTF8::Replace(const TNxStringUTF8& what, const TNxStringUTF8& with, uint32_t start)
 {
-    if (what.text_.empty())
+    if (what.m_text.empty())
         return;
-    const std::wstring replacement = with.text_;
-    for (size_t at = start; (at = text_.find(what.text_, at)) != std::wstring::npos; at += replacement.size())
-        text_.replace(at, what.text_.size(), replacement);
+    const std::wstring replacement = with.m_text;
+    for (size_t at = start; (at = m_text.find(what.m_text, at)) != std::wstring::npos; at += replacement.size())
+        m_text.replace(at, what.m_text.size(), replacement);
 }
 
 void TNxStringUTF8::ToUpper()
 {
-    text_ = upper_case(text_);
+    m_text = upper_case(m_text);
 }
 
 void TNxStringUTF8::ToLower()
 {
-    text_ = lower_case(text_);
+    m_text = lower_case(m_text);
 }
 
 int32_t TNxStringUTF8::ToInt32() const
 {
     errno = 0;
-    const long value = std::wcstol(text_.c_str(), nullptr, 10);
+    const long value = std::wcstol(m_text.c_str(), nullptr, 10);
     const bool fits =
         errno == 0 && value >= std::numeric_limits<int32_t>::min() && value <= std::numeric_limits<int32_t>::max();
     return fits ? int32_t(value) : 0;
@@ -252,55 +252,56 @@ int32_t TNxStringUTF8::ToInt32() const
 
 TNxStringUTF8& TNxStringUTF8::FromInt(int64_t value)
 {
-    text_ = std::to_wstring(value);
+    m_text = std::to_wstring(value);
     return *this;
 }
 
 TNxStringUTF8& TNxStringUTF8::FromBinary(const unsigned char* bytes, uint32_t count)
 {
     constexpr wchar_t kDigits[] = L"0123456789abcdef";
-    text_.clear();
-    text_.reserve(size_t(count) * 2);
+    m_text.clear();
+    m_text.reserve(size_t(count) * 2);
     for (uint32_t i = 0; i < count; i++) {
-        text_ += kDigits[bytes[i] >> 4];
-        text_ += kDigits[bytes[i] & 15];
+        m_text += kDigits[bytes[i] >> 4];
+        m_text += kDigits[bytes[i] & 15];
     }
     return *this;
 }
 
 TNxStringUTF8 TNxStringUTF8::GetFileNameFromPathName() const
 {
-    return text_.substr(text_.rfind(kSeparator) + 1);
+    return m_text.substr(m_text.rfind(kSeparator) + 1);
 }
 
 TNxStringUTF8 TNxStringUTF8::GetPathFromPathName() const
 {
-    const size_t separator = text_.rfind(kSeparator);
-    return separator == std::wstring::npos ? text_ : text_.substr(0, separator + 1);
+    const size_t separator = m_text.rfind(kSeparator);
+    return separator == std::wstring::npos ? m_text : m_text.substr(0, separator + 1);
 }
 
 void TNxStringUTF8::EnsureDirEndsWithSeparator()
 {
-    if (!text_.ends_with(kSeparator) && IsDirectory())
-        text_ += kSeparator;
+    if (!m_text.ends_with(kSeparator) && IsDirectory())
+        m_text += kSeparator;
 }
 
 bool TNxStringUTF8::IsDirectory() const
 {
     struct stat status;
-    return stat(w_to_utf8(text_).c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+    return stat(w_to_utf8(m_text).c_str(), &status) == 0 && S_ISDIR(status.st_mode);
 }
 
 void TNxStringUTF8::RemoveExtension()
 {
-    text_.resize(std::min(text_.rfind(L'.'), text_.size()));
+    m_text.resize(std::min(m_text.rfind(L'.'), m_text.size()));
 }
 
 bool TNxStringUTF8::IsFolderNameCompliant() const
 {
-    return text_.find_first_of(L"\\/:*?\"<>|\r\n") == std::wstring::npos &&
-           text_.find_first_not_of(L' ') != std::wstring::npos && text_.find_first_not_of(L'.') != std::wstring::npos &&
-           !text_.starts_with(L' ') && !text_.ends_with(L' ') && !text_.ends_with(L'.');
+    return m_text.find_first_of(L"\\/:*?\"<>|\r\n") == std::wstring::npos &&
+           m_text.find_first_not_of(L' ') != std::wstring::npos &&
+           m_text.find_first_not_of(L'.') != std::wstring::npos && !m_text.starts_with(L' ') &&
+           !m_text.ends_with(L' ') && !m_text.ends_with(L'.');
 }
 
 TNxStringUTF8 operator+(const TNxStringUTF8& a, const TNxStringUTF8& b)

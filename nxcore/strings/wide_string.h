@@ -16,9 +16,9 @@ public:
     static constexpr uint32_t kNotFound = 0xFFFFFFFF;
 
     TNxStringUTF8() = default;
-    TNxStringUTF8(const std::wstring& text) : text_(text) {}
-    TNxStringUTF8(std::wstring&& text) : text_(std::move(text)) {}
-    TNxStringUTF8(const wchar_t* text) : text_(text ? text : L"") {}
+    TNxStringUTF8(const std::wstring& text) : m_text(text) {}
+    TNxStringUTF8(std::wstring&& text) : m_text(std::move(text)) {}
+    TNxStringUTF8(const wchar_t* text) : m_text(text ? text : L"") {}
     TNxStringUTF8(const char* text);
     TNxStringUTF8(const std::string& text);
     TNxStringUTF8(const TNxString& text);
@@ -26,15 +26,15 @@ public:
     explicit TNxStringUTF8(char character);
 
     // Null pointers leave the text as it is.
-    void Empty() { text_.clear(); }
+    void Empty() { m_text.clear(); }
     void FromCPtr(const char* text);
     void FromUTF8(const char* text);
     void FromPPtr(const unsigned char* pascal);
     void FromFSSpec(const unsigned char* pascalName);
     void FromTNxString(const TNxString& text);
 
-    const wchar_t* GetWide() const { return text_.c_str(); }
-    operator const std::wstring&() const { return text_; }
+    const wchar_t* GetWide() const { return m_text.c_str(); }
+    operator const std::wstring&() const { return m_text; }
     operator std::string() const;
 
     // Valid until either is called again.
@@ -50,8 +50,8 @@ public:
     void ToFSSpec(unsigned char* buffer) const;
     void ToTNxString(TNxString& out) const;
 
-    uint32_t Length() const { return uint32_t(text_.size()); }
-    wchar_t GetChar(uint32_t index) const { return index < text_.size() ? text_[index] : 0; }
+    uint32_t Length() const { return uint32_t(m_text.size()); }
+    wchar_t GetChar(uint32_t index) const { return index < m_text.size() ? m_text[index] : 0; }
     bool IsCharAt(uint32_t index, const TNxStringUTF8& character) const;
     bool IsCharAt(uint32_t index, char character) const;
 
@@ -63,9 +63,9 @@ public:
     uint32_t FindFirstOf(const char* set) const;
     uint32_t FindFirstNot(char character) const;
 
-    friend bool operator==(const TNxStringUTF8& a, const TNxStringUTF8& b) { return a.text_ == b.text_; }
+    friend bool operator==(const TNxStringUTF8& a, const TNxStringUTF8& b) { return a.m_text == b.m_text; }
     bool IsEqualNotCaseSensitive(const TNxStringUTF8& other) const; // folds A to Z only
-    friend bool operator<(const TNxStringUTF8& a, const TNxStringUTF8& b) { return a.text_ < b.text_; }
+    friend bool operator<(const TNxStringUTF8& a, const TNxStringUTF8& b) { return a.m_text < b.m_text; }
 
     TNxStringUTF8& operator+=(const TNxStringUTF8& text);
     TNxStringUTF8& operator+=(wchar_t character); // 0 appends nothing
@@ -96,8 +96,8 @@ public:
     bool IsFolderNameCompliant() const;
 
 private:
-    std::wstring text_;
-    mutable std::string narrow_;
+    std::wstring m_text;
+    mutable std::string m_narrow;
 };
 
 TNxStringUTF8 operator+(const TNxStringUTF8& a, const TNxStringUTF8& b);

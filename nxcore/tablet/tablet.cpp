@@ -76,7 +76,7 @@ std::unique_ptr<TNxTablet> TNxTablet::Create(int32_t rate, int32_t ringSize)
 
 void TNxTablet::SetActive(bool active)
 {
-    active_ = active;
+    m_active = active;
     if (active)
         flush_pen_samples();
 }
@@ -84,45 +84,45 @@ void TNxTablet::SetActive(bool active)
 void TNxTablet::ResetRing()
 {
     flush_pen_samples();
-    ring_.clear();
+    m_ring.clear();
 }
 
 // A sample that follows sooner than the rate allows takes the place of the one before, unless a button changed.
 void TNxTablet::Add(const PenSample& sample)
 {
     const TNxScaledTabletPacket packet = scaled(sample);
-    const bool tooSoon = ring_.size() > 1 && same_buttons(packet, ring_.back()) &&
-                         same_buttons(packet, ring_[ring_.size() - 2]) &&
-                         packet.time - ring_[ring_.size() - 2].time <= period_;
+    const bool tooSoon = m_ring.size() > 1 && same_buttons(packet, m_ring.back()) &&
+                         same_buttons(packet, m_ring[m_ring.size() - 2]) &&
+                         packet.time - m_ring[m_ring.size() - 2].time <= m_period;
     if (tooSoon)
-        ring_.pop_back();
-    else if (ring_.size() == ringSize_) // by a pen that nobody followed: the next stroke counts
-        ring_.pop_front();
-    ring_.push_back(packet);
-    newest_ = packet;
+        m_ring.pop_back();
+    else if (m_ring.size() == m_ring_size) // by a pen that nobody followed: the next stroke counts
+        m_ring.pop_front();
+    m_ring.push_back(packet);
+    m_newest = packet;
 }
 
 void TNxTablet::Collect(bool (*next)(PenSample*))
 {
     PenSample sample;
-    while (active_ && next(&sample))
+    while (m_active && next(&sample))
         Add(sample);
 }
 
 bool TNxTablet::ReadScaledPacket(TNxScaledTabletPacket& packet)
 {
     Collect(next_pen_sample);
-    if (!ring_.empty()) {
-        last_ = ring_.front();
-        ring_.pop_front();
-    } else if (last_.down) {
+    if (!m_ring.empty()) {
+        m_last = m_ring.front();
+        m_ring.pop_front();
+    } else if (m_last.down) {
         const uint32_t now = uint32_t(clock_milliseconds());
-        if (now - last_.time < kRestingPeriod)
+        if (now - m_last.time < kRestingPeriod)
             return false;
-        last_.time = now;
-        last_.coarseTime = now >> 4;
+        m_last.time = now;
+        m_last.coarseTime = now >> 4;
     }
-    packet = last_;
+    packet = m_last;
     return true;
 }
 
@@ -130,7 +130,7 @@ bool TNxTablet::ReadScaledHoverPacket(TNxScaledTabletPacket& packet) const
 {
     const PenSample sample = latest_pen_sample();
     packet = scaled(sample);
-    return active_ && sample.near;
+    return m_active && sample.near;
 }
 
 // The end: none.
@@ -138,11 +138,11 @@ TNxTablet::Ring::iterator TNxTablet::FindBeginning(uint32_t time, double x, doub
 {
     constexpr double kNear = 15; // squared pixels
     constexpr double kSame = 2.5;
-    auto best = ring_.end();
+    auto best = m_ring.end();
     double bestDistance = kNear;
     uint32_t bestDelay = std::numeric_limits<uint32_t>::max();
     bool wasDown = false;
-    for (auto sample = ring_.begin(); sample != ring_.end(); ++sample) {
+    for (auto sample = m_ring.begin(); sample != m_ring.end(); ++sample) {
         const bool begins = sample->down && !wasDown;
         wasDown = sample->down;
         const double distance = (sample->x - x) * (sample->x - x) + (sample->y - y) * (sample->y - y);
@@ -164,12 +164,12 @@ bool TNxTablet::FindSample(uint32_t time, double x, double y)
 {
     Collect(next_pen_sample);
     const auto best = FindBeginning(time, x, y);
-    if (best == ring_.end()) {
-        ring_.clear();
-        last_ = newest_; // reading goes on from here, not from the end of an earlier stroke
-        return newest_.down;
+    if (best == m_ring.end()) {
+        m_ring.clear();
+        m_last = m_newest; // reading goes on from here, not from the end of an earlier stroke
+        return m_newest.down;
     }
-    ring_.erase(ring_.begin(), best);
+    m_ring.erase(m_ring.begin(), best);
     return true;
 }
 
@@ -182,15 +182,15 @@ bool TNxTablet::ReadProximity(TNxTabletEventData& event, uint32_t time, double x
 {
     Collect(next_fetched_pen_sample); // the press has come; what follows is for whoever handles it
     const auto press = FindBeginning(time, x, y);
-    return press == ring_.end() ? ReadProximity(event) : ReadProximity(event, *press);
+    return press == m_ring.end() ? ReadProximity(event) : ReadProximity(event, *press);
 }
 
 bool TNxTablet::ReadProximity(TNxTabletEventData& event, const TNxScaledTabletPacket& packet)
 {
-    if (packet.pen == nearPen_ && (!packet.pen || packet.cursorKind == nearKind_))
+    if (packet.pen == m_near_pen && (!packet.pen || packet.cursorKind == m_near_kind))
         return false;
-    nearPen_ = packet.pen;
-    nearKind_ = packet.cursorKind;
+    m_near_pen = packet.pen;
+    m_near_kind = packet.cursorKind;
     event = {};
     if (packet.pen) {
         event.proximity = TNxTabletEventData::kEntering;

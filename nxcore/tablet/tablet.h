@@ -80,7 +80,7 @@ public:
     bool ReadProximity(TNxTabletEventData& event, uint32_t time, double x, double y);
 
 private:
-    TNxTablet(uint32_t period, size_t ringSize) : period_(period), ringSize_(ringSize) {}
+    TNxTablet(uint32_t period, size_t ringSize) : m_period(period), m_ring_size(ringSize) {}
     using Ring = std::deque<TNxScaledTabletPacket>;
 
     void Collect(bool (*next)(PenSample*));
@@ -88,12 +88,12 @@ private:
     Ring::iterator FindBeginning(uint32_t time, double x, double y);
     bool ReadProximity(TNxTabletEventData& event, const TNxScaledTabletPacket& packet);
 
-    const uint32_t period_; // milliseconds
-    const size_t ringSize_;
-    Ring ring_;
-    TNxScaledTabletPacket last_; // read
-    TNxScaledTabletPacket newest_;
-    uint32_t nearPen_ = 0; // 0: none
-    TNxCursorKind nearKind_ = TNxCursorKind::Unknown;
-    bool active_ = true;
+    const uint32_t m_period; // milliseconds
+    const size_t m_ring_size;
+    Ring m_ring;
+    TNxScaledTabletPacket m_last; // read
+    TNxScaledTabletPacket m_newest;
+    uint32_t m_near_pen = 0; // 0: none
+    TNxCursorKind m_near_kind = TNxCursorKind::Unknown;
+    bool m_active = true;
 };

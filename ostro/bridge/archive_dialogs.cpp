@@ -85,7 +85,7 @@ SIZE CMessageWindowDialog::GetInitialSize() const
 
 HWND CMessageWindowDialog::CreateContent(const RECT& place)
 {
-    return m_system.OpenMessageWindow(place, window, m_id, L"MsgBubble.htm");
+    return m_system.OpenMessageWindow(place, m_window, m_id, L"MsgBubble.htm");
 }
 
 SIZE CMessageArchiveDialog::GetInitialSize() const
@@ -96,7 +96,7 @@ SIZE CMessageArchiveDialog::GetInitialSize() const
 
 HWND CMessageArchiveDialog::CreateContent(const RECT& place)
 {
-    return m_system.OpenMessageArchive(place, window, {});
+    return m_system.OpenMessageArchive(place, m_window, {});
 }
 
 } // namespace Mivex::Ostro

@@ -61,8 +61,8 @@ public:
     using DialogWindow::Add;
     using DialogWindow::End;
     using DialogWindow::FocusFirst;
+    using DialogWindow::m_window;
     using DialogWindow::SetSize;
-    using DialogWindow::window;
 
 private:
     void Command(int id, int, HWND) override
@@ -88,7 +88,7 @@ private:
 CHeskHTMLDialog::CHeskHTMLDialog(CMessagingSystem& system, HWND owner, SIZE page)
     : m_system(system), m_owner(owner), m_frame(std::make_unique<Frame>(*this, owner))
 {
-    MakeView(m_frame->window, {});
+    MakeView(m_frame->m_window, {});
     m_frame->FocusFirst(m_view->Window());
     SetTitle(ProductName());
     ResizeAndCenter(page);
@@ -147,7 +147,7 @@ bool CHeskHTMLDialog::Create()
 
 HWND CHeskHTMLDialog::GetHwnd() const
 {
-    return m_frame ? m_frame->window : m_view->Window();
+    return m_frame ? m_frame->m_window : m_view->Window();
 }
 
 void CHeskHTMLDialog::CloseWindow(int result)
@@ -157,7 +157,7 @@ void CHeskHTMLDialog::CloseWindow(int result)
         return;
     m_frame->End(result);
     if (m_modeless)
-        ShowWindow(m_frame->window, SW_HIDE); // no loop of its own does it
+        ShowWindow(m_frame->m_window, SW_HIDE); // no loop of its own does it
 }
 
 std::optional<std::wstring> CHeskHTMLDialog::CallScriptFunction(const std::wstring& name, const std::wstring& argument)
@@ -193,7 +193,7 @@ void CHeskHTMLDialog::SetTitle(std::wstring title)
 {
     std::erase_if(title, [](wchar_t c) { return c == L'\n' || c == L'\r'; });
     if (m_frame)
-        SetWindowTextW(m_frame->window, title);
+        SetWindowTextW(m_frame->m_window, title);
 }
 
 HWND CHeskHTMLDialog::AddControl(const wchar_t* class_name, uint32_t style, int id, const std::wstring& text)

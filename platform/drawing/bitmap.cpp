@@ -63,15 +63,15 @@ std::unique_ptr<NativeBitmap> decode_png(std::span<const uint8_t> bytes)
 std::unique_ptr<NativeBitmap> decode_jpeg(std::span<const uint8_t> bytes)
 {
     std::istringstream stream(std::string(bytes.begin(), bytes.end()));
-    jpeg_reader reader(stream);
-    if (reader.Open(jpeg_reader::inks::mixed) != jpeg_reader::state::sound || !fits(reader.width(), reader.height()))
+    JpegReader reader(stream);
+    if (reader.Open(JpegReader::Inks::mixed) != JpegReader::State::sound || !fits(reader.width(), reader.height()))
         return nullptr;
     std::unique_ptr<NativeBitmap> bitmap;
-    upright_rows rows(reader.width(), reader.height(), reader.orientation(),
-                      [&](int row, int column, std::span<const uint32_t> pixels) {
-                          std::ranges::transform(pixels, bitmap->Row(row) + column,
-                                                 [](uint32_t pixel) { return pixel | 0xFF000000; });
-                      });
+    UprightRows rows(reader.width(), reader.height(), reader.orientation(),
+                     [&](int row, int column, std::span<const uint32_t> pixels) {
+                         std::ranges::transform(pixels, bitmap->Row(row) + column,
+                                                [](uint32_t pixel) { return pixel | 0xFF000000; });
+                     });
     bitmap = std::make_unique<NativeBitmap>(rows.width(), rows.height());
     std::vector<uint32_t> row(size_t(reader.width()));
     for (int32_t y = 0; y < reader.height(); ++y) {
@@ -147,7 +147,9 @@ const Format* format_of(std::span<const uint8_t> bytes)
 } // namespace
 
 NativeBitmap::NativeBitmap(int32_t width, int32_t height)
-    : width(std::max(width, 0)), height(std::max(height, 0)), pixels(size_t(this->width) * size_t(this->height))
+    : m_width(std::max(width, 0)),
+      m_height(std::max(height, 0)),
+      m_pixels(size_t(this->m_width) * size_t(this->m_height))
 {
 }
 

@@ -17,17 +17,17 @@ public:
     NativeBitmap() = default;
     NativeBitmap(int32_t width, int32_t height); // all 0
 
-    int32_t Width() const { return width; }
-    int32_t Height() const { return height; }
-    bool Empty() const { return pixels.empty(); }
-    Surface Pixels() { return {width, height, width, pixels.data()}; }
-    uint32_t* Row(int32_t y) { return pixels.data() + ptrdiff_t(y) * width; }
-    const uint32_t* Row(int32_t y) const { return pixels.data() + ptrdiff_t(y) * width; }
+    int32_t Width() const { return m_width; }
+    int32_t Height() const { return m_height; }
+    bool Empty() const { return m_pixels.empty(); }
+    Surface Pixels() { return {m_width, m_height, m_width, m_pixels.data()}; }
+    uint32_t* Row(int32_t y) { return m_pixels.data() + ptrdiff_t(y) * m_width; }
+    const uint32_t* Row(int32_t y) const { return m_pixels.data() + ptrdiff_t(y) * m_width; }
 
 private:
-    int32_t width = 0;
-    int32_t height = 0;
-    std::vector<uint32_t> pixels;
+    int32_t m_width = 0;
+    int32_t m_height = 0;
+    std::vector<uint32_t> m_pixels;
 };
 
 class NativeIcon : public NativeBitmap

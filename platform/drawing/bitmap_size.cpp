@@ -16,7 +16,7 @@ int64_t encoded_pixel_count(std::span<const uint8_t> bytes)
         return pixels;
     }
     std::istringstream stream(std::string(bytes.begin(), bytes.end()));
-    jpeg_reader reader(stream);
-    const bool is_jpeg = reader.Open(jpeg_reader::inks::mixed) == jpeg_reader::state::sound;
+    JpegReader reader(stream);
+    const bool is_jpeg = reader.Open(JpegReader::Inks::mixed) == JpegReader::State::sound;
     return is_jpeg ? int64_t(reader.width()) * reader.height() : 0;
 }

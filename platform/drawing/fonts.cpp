@@ -87,28 +87,28 @@ const std::vector<FontFace>& known_fonts()
 class OpenFaces
 {
 public:
-    OpenFaces() { FT_Init_FreeType(&library); }
+    OpenFaces() { FT_Init_FreeType(&m_library); }
 
     // Calls `use(face)` while nobody else does; false when the file cannot be read.
     template <class Use>
     bool With(const FontFace& font, Use use)
     {
-        const std::lock_guard lock(mutex);
+        const std::lock_guard lock(m_mutex);
         const auto key = std::pair{font.file, font.index};
-        auto found = faces.find(key);
-        if (found == faces.end()) {
+        auto found = m_faces.find(key);
+        if (found == m_faces.end()) {
             FT_Face face = nullptr;
-            if (font.file.empty() || FT_New_Face(library, font.file.c_str(), font.index, &face) != 0)
+            if (font.file.empty() || FT_New_Face(m_library, font.file.c_str(), font.index, &face) != 0)
                 return false;
-            found = faces.emplace(key, face).first;
+            found = m_faces.emplace(key, face).first;
         }
         return use(found->second);
     }
 
 private:
-    std::mutex mutex;
-    FT_Library library = nullptr;
-    std::map<std::pair<std::string, int32_t>, FT_Face> faces;
+    std::mutex m_mutex;
+    FT_Library m_library = nullptr;
+    std::map<std::pair<std::string, int32_t>, FT_Face> m_faces;
 };
 
 OpenFaces& open_faces()

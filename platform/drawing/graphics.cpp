@@ -19,14 +19,14 @@ void set_source_colour(cairo_t* cairo, uint32_t colour)
 }
 
 Graphics::Graphics(const Surface& pixels, POINT origin, std::optional<NativeRegion> clip)
-    : state(std::make_unique<State>())
+    : m_state(std::make_unique<State>())
 {
-    state->pixels = pixels;
-    state->origin = origin;
+    m_state->pixels = pixels;
+    m_state->origin = origin;
     NativeRegion whole(RECT{0, 0, pixels.width, pixels.height});
     if (clip)
         whole.Intersect(*clip);
-    state->clips.push_back(std::move(whole));
+    m_state->clips.push_back(std::move(whole));
 }
 
 Graphics::Graphics(NativeBitmap& bitmap) : Graphics(bitmap.Pixels()) {}
@@ -35,54 +35,54 @@ Graphics::~Graphics() = default;
 
 void Graphics::Keep(std::shared_ptr<void> memory)
 {
-    state->kept = std::move(memory);
+    m_state->kept = std::move(memory);
 }
 
 const Surface& Graphics::Pixels() const
 {
-    return state->pixels;
+    return m_state->pixels;
 }
 
 POINT Graphics::Origin() const
 {
-    return state->origin;
+    return m_state->origin;
 }
 
 RECT Graphics::TakeChanged()
 {
-    return std::exchange(state->changed, RECT{});
+    return std::exchange(m_state->changed, RECT{});
 }
 
 // State
 
 void Graphics::Save()
 {
-    cairo_save(state->Cairo());
-    state->clips.push_back(state->Clip());
+    cairo_save(m_state->Cairo());
+    m_state->clips.push_back(m_state->Clip());
 }
 
 void Graphics::Restore()
 {
-    if (state->clips.size() < 2)
+    if (m_state->clips.size() < 2)
         return;
-    state->clips.pop_back();
-    cairo_restore(state->Cairo());
+    m_state->clips.pop_back();
+    cairo_restore(m_state->Cairo());
 }
 
 void Graphics::Translate(float dx, float dy)
 {
-    cairo_translate(state->Cairo(), dx, dy);
+    cairo_translate(m_state->Cairo(), dx, dy);
 }
 
 void Graphics::Rotate(float degrees)
 {
-    cairo_rotate(state->Cairo(), degrees * std::numbers::pi / 180);
+    cairo_rotate(m_state->Cairo(), degrees * std::numbers::pi / 180);
 }
 
 void Graphics::Scale(float x, float y)
 {
     if (x != 0 && y != 0)
-        cairo_scale(state->Cairo(), x, y);
+        cairo_scale(m_state->Cairo(), x, y);
 }
 
 void Graphics::Clip(const RECT& rect)
@@ -93,17 +93,17 @@ void Graphics::Clip(const RECT& rect)
 void Graphics::Clip(const NativeRegion& region)
 {
     NativeRegion moved = region;
-    moved.Offset(state->origin.x, state->origin.y);
-    state->clips.back().Intersect(moved);
-    if (state->cairo)
-        state->Narrow();
+    moved.Offset(m_state->origin.x, m_state->origin.y);
+    m_state->clips.back().Intersect(moved);
+    if (m_state->cairo)
+        m_state->Narrow();
 }
 
 void Graphics::Clip(const Path& path)
 {
-    cairo_t* cairo = state->Cairo();
+    cairo_t* cairo = m_state->Cairo();
     cairo_new_path(cairo);
-    cairo_path_t* copy = cairo_copy_path(path.shape->cairo.get());
+    cairo_path_t* copy = cairo_copy_path(path.m_shape->cairo.get());
     cairo_append_path(cairo, copy);
     cairo_path_destroy(copy);
     cairo_clip(cairo);
@@ -111,7 +111,7 @@ void Graphics::Clip(const Path& path)
 
 RECT Graphics::ClipBox() const
 {
-    return moved(state->Clip().Bounds(), -state->origin.x, -state->origin.y);
+    return moved(m_state->Clip().Bounds(), -m_state->origin.x, -m_state->origin.y);
 }
 
 // Shapes
@@ -199,20 +199,20 @@ void set_stroke(cairo_t* cairo, const Stroke& stroke)
 void Graphics::Clear(uint32_t colour)
 {
     const uint32_t value = premultiplied(colour);
-    state->EachRun(state->Clip().Bounds(),
-                   [&](uint32_t* to, int32_t, int32_t, int32_t count) { std::fill_n(to, count, value); });
+    m_state->EachRun(m_state->Clip().Bounds(),
+                     [&](uint32_t* to, int32_t, int32_t, int32_t count) { std::fill_n(to, count, value); });
 }
 
 void Graphics::FillRect(const RECT& rect, const Fill& fill)
 {
     if (is_empty(rect))
         return;
-    cairo_t* cairo = state->Cairo();
+    cairo_t* cairo = m_state->Cairo();
     set_source(cairo, fill);
     cairo_new_path(cairo);
     cairo_rectangle(cairo, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
     cairo_fill(cairo);
-    state->Touch(rect.left, rect.top, rect.right, rect.bottom);
+    m_state->Touch(rect.left, rect.top, rect.right, rect.bottom);
 }
 
 void Graphics::FrameRect(const RECT& rect, uint32_t colour, int width)
@@ -228,36 +228,36 @@ void Graphics::FrameRect(const RECT& rect, uint32_t colour, int width)
 
 void Graphics::FillPath(const Path& path, const Fill& fill)
 {
-    cairo_t* cairo = state->Cairo();
-    use_path(cairo, path.shape->cairo.get());
+    cairo_t* cairo = m_state->Cairo();
+    use_path(cairo, path.m_shape->cairo.get());
     double x1, y1, x2, y2;
     cairo_fill_extents(cairo, &x1, &y1, &x2, &y2);
-    state->Touch(x1, y1, x2, y2);
+    m_state->Touch(x1, y1, x2, y2);
     set_source(cairo, fill);
     cairo_fill(cairo);
 }
 
 void Graphics::StrokePath(const Path& path, const Stroke& stroke)
 {
-    cairo_t* cairo = state->Cairo();
-    use_path(cairo, path.shape->cairo.get());
+    cairo_t* cairo = m_state->Cairo();
+    use_path(cairo, path.m_shape->cairo.get());
     set_stroke(cairo, stroke);
     double x1, y1, x2, y2;
     cairo_stroke_extents(cairo, &x1, &y1, &x2, &y2);
-    state->Touch(x1, y1, x2, y2);
+    m_state->Touch(x1, y1, x2, y2);
     cairo_stroke(cairo);
 }
 
 void Graphics::Line(float x1, float y1, float x2, float y2, const Stroke& stroke)
 {
-    cairo_t* cairo = state->Cairo();
+    cairo_t* cairo = m_state->Cairo();
     set_stroke(cairo, stroke);
     cairo_new_path(cairo);
     cairo_move_to(cairo, x1, y1);
     cairo_line_to(cairo, x2, y2);
     cairo_stroke(cairo);
     const float room = stroke.width;
-    state->Touch(std::min(x1, x2) - room, std::min(y1, y2) - room, std::max(x1, x2) + room, std::max(y1, y2) + room);
+    m_state->Touch(std::min(x1, x2) - room, std::min(y1, y2) - room, std::max(x1, x2) + room, std::max(y1, y2) + room);
 }
 
 // Pictures
@@ -273,7 +273,7 @@ void Graphics::DrawBitmap(const NativeBitmap& bitmap, const FRect& to, const FRe
     if (bitmap.Empty() || from.width <= 0 || from.height <= 0 || to.width <= 0 || to.height <= 0)
         return;
     const CairoSurface source = surface_over(const_cast<NativeBitmap&>(bitmap).Pixels());
-    cairo_t* cairo = state->Cairo();
+    cairo_t* cairo = m_state->Cairo();
     cairo_save(cairo);
     cairo_translate(cairo, to.x, to.y);
     cairo_scale(cairo, to.width / from.width, to.height / from.height);
@@ -286,23 +286,23 @@ void Graphics::DrawBitmap(const NativeBitmap& bitmap, const FRect& to, const FRe
     cairo_pattern_set_extend(cairo_get_source(cairo), CAIRO_EXTEND_PAD);
     cairo_paint_with_alpha(cairo, std::clamp(opacity, 0.f, 1.f));
     cairo_restore(cairo);
-    state->Touch(to.x, to.y, to.x + to.width, to.y + to.height);
+    m_state->Touch(to.x, to.y, to.x + to.width, to.y + to.height);
 }
 
 // Pixels
 
 void Graphics::CopyPixels(int x, int y, int width, int height, const uint32_t* rows, ptrdiff_t stride)
 {
-    const RECT place = moved({x, y, x + width, y + height}, state->origin.x, state->origin.y);
-    state->EachRun(place, [&](uint32_t* to, int32_t left, int32_t row, int32_t count) {
+    const RECT place = moved({x, y, x + width, y + height}, m_state->origin.x, m_state->origin.y);
+    m_state->EachRun(place, [&](uint32_t* to, int32_t left, int32_t row, int32_t count) {
         std::memcpy(to, rows + (row - place.top) * stride + (left - place.left), size_t(count) * 4);
     });
 }
 
 void Graphics::InvertPixels(int x, int y, int width, int height, const uint32_t* rows, ptrdiff_t stride)
 {
-    const RECT place = moved({x, y, x + width, y + height}, state->origin.x, state->origin.y);
-    state->EachRun(place, [&](uint32_t* to, int32_t left, int32_t row, int32_t count) {
+    const RECT place = moved({x, y, x + width, y + height}, m_state->origin.x, m_state->origin.y);
+    m_state->EachRun(place, [&](uint32_t* to, int32_t left, int32_t row, int32_t count) {
         const uint32_t* from = rows + (row - place.top) * stride + (left - place.left);
         for (int32_t i = 0; i < count; ++i)
             to[i] ^= from[i];

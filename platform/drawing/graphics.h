@@ -60,7 +60,7 @@ public:
 private:
     friend class Graphics;
     struct Shape;
-    std::unique_ptr<Shape> shape;
+    std::unique_ptr<Shape> m_shape;
 };
 
 struct GradientStop {
@@ -162,7 +162,7 @@ public:
 
 private:
     struct State;
-    std::unique_ptr<State> state;
+    std::unique_ptr<State> m_state;
 };
 
 // Sizes of text without a surface.

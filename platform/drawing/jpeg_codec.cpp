@@ -25,29 +25,27 @@ constexpr size_t profile_header = 14;            // the name, the marker's numbe
 constexpr size_t largest_profile_part = 0xFD00;
 constexpr int most_scans = 500;
 
-struct jump_errors {
+struct JumpErrors {
     jpeg_error_mgr manager;
     std::jmp_buf back;
 
     jpeg_error_mgr* SetUp()
     {
         jpeg_std_error(&manager);
-        manager.error_exit = [](j_common_ptr info) {
-            std::longjmp(reinterpret_cast<jump_errors*>(info->err)->back, 1);
-        };
+        manager.error_exit = [](j_common_ptr info) { std::longjmp(reinterpret_cast<JumpErrors*>(info->err)->back, 1); };
         manager.output_message = [](j_common_ptr) {};
         return &manager;
     }
 };
 
-struct stream_source {
+struct StreamSource {
     jpeg_source_mgr manager;
     std::istream* stream;
     bool at_start;
     bool is_cut_off = false;
     std::array<JOCTET, block_size> block;
 
-    static stream_source& Of(j_decompress_ptr info) { return *reinterpret_cast<stream_source*>(info->src); }
+    static StreamSource& Of(j_decompress_ptr info) { return *reinterpret_cast<StreamSource*>(info->src); }
 
     jpeg_source_mgr* SetUp(std::istream& from)
     {
@@ -97,12 +95,12 @@ struct stream_source {
     }
 };
 
-struct stream_destination {
+struct StreamDestination {
     jpeg_destination_mgr manager;
     std::ostream* stream;
     std::array<JOCTET, block_size> block;
 
-    static stream_destination& Of(j_compress_ptr info) { return *reinterpret_cast<stream_destination*>(info->dest); }
+    static StreamDestination& Of(j_compress_ptr info) { return *reinterpret_cast<StreamDestination*>(info->dest); }
 
     jpeg_destination_mgr* SetUp(std::ostream& to)
     {
@@ -114,7 +112,7 @@ struct stream_destination {
             return TRUE;
         };
         manager.term_destination = [](j_compress_ptr info) {
-            stream_destination& self = Of(info);
+            StreamDestination& self = Of(info);
             self.Write(info, block_size - self.manager.free_in_buffer);
             self.stream->flush();
             if (!*self.stream)
@@ -201,103 +199,103 @@ uint32_t mixed_inks(uint32_t pixel)
 
 // --- Reading
 
-struct jpeg_reader::codec {
+struct JpegReader::Codec {
     jpeg_decompress_struct info = {};
-    jump_errors errors;
-    stream_source source;
+    JumpErrors errors;
+    StreamSource source;
     jpeg_progress_mgr progress = {};
     int64_t file_size = 0;
 };
 
-jpeg_reader::jpeg_reader(std::istream& stream) : codec_(std::make_unique<codec>())
+JpegReader::JpegReader(std::istream& stream) : m_codec(std::make_unique<Codec>())
 {
-    codec_->file_size = size_of(stream);
-    codec_->source.SetUp(stream);
+    m_codec->file_size = size_of(stream);
+    m_codec->source.SetUp(stream);
 }
 
-jpeg_reader::~jpeg_reader()
+JpegReader::~JpegReader()
 {
-    if (codec_->info.mem)
-        jpeg_destroy_decompress(&codec_->info);
+    if (m_codec->info.mem)
+        jpeg_destroy_decompress(&m_codec->info);
 }
 
-jpeg_reader::state jpeg_reader::Open(inks wanted)
+JpegReader::State JpegReader::Open(Inks wanted)
 {
-    jpeg_decompress_struct& info = codec_->info;
-    info.err = codec_->errors.SetUp();
-    const bool has_header = run_guarded(codec_->errors.back, [&] {
+    jpeg_decompress_struct& info = m_codec->info;
+    info.err = m_codec->errors.SetUp();
+    const bool has_header = run_guarded(m_codec->errors.back, [&] {
         jpeg_create_decompress(&info);
-        info.src = &codec_->source.manager;
-        codec_->progress.progress_monitor = [](j_common_ptr common) {
+        info.src = &m_codec->source.manager;
+        m_codec->progress.progress_monitor = [](j_common_ptr common) {
             if (common->is_decompressor && reinterpret_cast<j_decompress_ptr>(common)->input_scan_number > most_scans)
                 ERREXIT(common, JERR_BAD_PROGRESSION);
         };
-        info.progress = &codec_->progress;
+        info.progress = &m_codec->progress;
         jpeg_save_markers(&info, camera_marker, 0xFFFF);
         jpeg_save_markers(&info, profile_marker, 0xFFFF);
         jpeg_read_header(&info, TRUE);
     });
     if (!has_header)
-        return state::damaged;
-    const bool is_mixed = has_inks(info) && wanted == inks::mixed;
+        return State::damaged;
+    const bool is_mixed = has_inks(info) && wanted == Inks::mixed;
     if (info.jpeg_color_space != JCS_GRAYSCALE && info.jpeg_color_space != JCS_RGB &&
         info.jpeg_color_space != JCS_YCbCr && !is_mixed)
-        return state::unknown_colours;
-    if (!can_hold(codec_->file_size, int64_t(info.image_width) * info.image_height))
-        return state::damaged;
+        return State::unknown_colours;
+    if (!can_hold(m_codec->file_size, int64_t(info.image_width) * info.image_height))
+        return State::damaged;
     info.out_color_space = is_mixed ? JCS_CMYK : JCS_EXT_BGRX; // pixels as the program has them
-    const bool started = run_guarded(codec_->errors.back, [&] { jpeg_start_decompress(&info); });
-    return started ? state::sound : state::damaged;
+    const bool started = run_guarded(m_codec->errors.back, [&] { jpeg_start_decompress(&info); });
+    return started ? State::sound : State::damaged;
 }
 
-int jpeg_reader::width() const
+int JpegReader::width() const
 {
-    return int(codec_->info.image_width);
+    return int(m_codec->info.image_width);
 }
 
-int jpeg_reader::height() const
+int JpegReader::height() const
 {
-    return int(codec_->info.image_height);
+    return int(m_codec->info.image_height);
 }
 
-bool jpeg_reader::is_grey() const
+bool JpegReader::is_grey() const
 {
-    return codec_->info.jpeg_color_space == JCS_GRAYSCALE;
+    return m_codec->info.jpeg_color_space == JCS_GRAYSCALE;
 }
 
-float jpeg_reader::resolution() const
+float JpegReader::resolution() const
 {
-    const jpeg_decompress_struct& info = codec_->info;
+    const jpeg_decompress_struct& info = m_codec->info;
     constexpr float inch = 2.54f; // centimetres
     return info.density_unit == 1 ? info.X_density : info.density_unit == 2 ? info.X_density * inch : 0;
 }
 
-std::vector<uint8_t> jpeg_reader::profile() const
+std::vector<uint8_t> JpegReader::profile() const
 {
     std::vector<uint8_t> profile;
-    for (jpeg_saved_marker_ptr marker = codec_->info.marker_list; marker; marker = marker->next)
+    for (jpeg_saved_marker_ptr marker = m_codec->info.marker_list; marker; marker = marker->next)
         if (marker->marker == profile_marker && marker->data_length > profile_header &&
             std::memcmp(marker->data, profile_name, sizeof profile_name) == 0)
             profile.insert(profile.end(), marker->data + profile_header, marker->data + marker->data_length);
     return profile;
 }
 
-int jpeg_reader::orientation() const
+int JpegReader::orientation() const
 {
-    for (jpeg_saved_marker_ptr marker = codec_->info.marker_list; marker; marker = marker->next)
+    for (jpeg_saved_marker_ptr marker = m_codec->info.marker_list; marker; marker = marker->next)
         if (marker->marker == camera_marker)
             if (const int noted = noted_orientation({marker->data, marker->data_length}); noted != 1)
                 return noted;
     return 1;
 }
 
-bool jpeg_reader::ReadRow(uint32_t* pixels)
+bool JpegReader::ReadRow(uint32_t* pixels)
 {
-    jpeg_decompress_struct& info = codec_->info;
+    jpeg_decompress_struct& info = m_codec->info;
     if (info.output_scanline >= info.output_height)
         return false;
     auto* row = reinterpret_cast<JSAMPROW>(pixels);
-    if (!run_guarded(codec_->errors.back, [&] { jpeg_read_scanlines(&info, &row, 1); }))
+    if (!run_guarded(m_codec->errors.back, [&] { jpeg_read_scanlines(&info, &row, 1); }))
         return false;
     std::transform(pixels, pixels + info.output_width, pixels, [has_inks = has_inks(info)](uint32_t pixel) {
         return has_inks ? mixed_inks(pixel) : pixel & 0xFFFFFF;
@@ -305,17 +303,17 @@ bool jpeg_reader::ReadRow(uint32_t* pixels)
     return true;
 }
 
-bool jpeg_reader::is_cut_off() const
+bool JpegReader::is_cut_off() const
 {
-    return codec_->source.is_cut_off;
+    return m_codec->source.is_cut_off;
 }
 
 // --- Writing
 
-struct jpeg_writer::codec {
+struct JpegWriter::Codec {
     jpeg_compress_struct info = {};
-    jump_errors errors;
-    stream_destination destination;
+    JumpErrors errors;
+    StreamDestination destination;
 };
 
 namespace
@@ -341,25 +339,25 @@ void write_profile(j_compress_ptr info, std::span<const uint8_t> profile)
 
 } // namespace
 
-jpeg_writer::jpeg_writer(std::ostream& stream) : codec_(std::make_unique<codec>())
+JpegWriter::JpegWriter(std::ostream& stream) : m_codec(std::make_unique<Codec>())
 {
-    codec_->destination.SetUp(stream);
+    m_codec->destination.SetUp(stream);
 }
 
-jpeg_writer::~jpeg_writer()
+JpegWriter::~JpegWriter()
 {
-    if (codec_->info.mem)
-        jpeg_destroy_compress(&codec_->info);
+    if (m_codec->info.mem)
+        jpeg_destroy_compress(&m_codec->info);
 }
 
-bool jpeg_writer::Begin(int width, int height, const jpeg_settings& settings, float resolution,
-                        std::span<const uint8_t> profile)
+bool JpegWriter::Begin(int width, int height, const JpegSettings& settings, float resolution,
+                       std::span<const uint8_t> profile)
 {
-    jpeg_compress_struct& info = codec_->info;
-    info.err = codec_->errors.SetUp();
-    return run_guarded(codec_->errors.back, [&] {
+    jpeg_compress_struct& info = m_codec->info;
+    info.err = m_codec->errors.SetUp();
+    return run_guarded(m_codec->errors.back, [&] {
         jpeg_create_compress(&info);
-        info.dest = &codec_->destination.manager;
+        info.dest = &m_codec->destination.manager;
         info.image_width = JDIMENSION(width);
         info.image_height = JDIMENSION(height);
         info.input_components = 4;
@@ -378,17 +376,17 @@ bool jpeg_writer::Begin(int width, int height, const jpeg_settings& settings, fl
     });
 }
 
-bool jpeg_writer::WriteRow(const uint32_t* pixels)
+bool JpegWriter::WriteRow(const uint32_t* pixels)
 {
-    jpeg_compress_struct& info = codec_->info;
+    jpeg_compress_struct& info = m_codec->info;
     if (info.next_scanline >= info.image_height)
         return false;
     auto* row = reinterpret_cast<JSAMPROW>(const_cast<uint32_t*>(pixels));
-    return run_guarded(codec_->errors.back, [&] { jpeg_write_scanlines(&info, &row, 1); });
+    return run_guarded(m_codec->errors.back, [&] { jpeg_write_scanlines(&info, &row, 1); });
 }
 
-bool jpeg_writer::Finish()
+bool JpegWriter::Finish()
 {
-    return run_guarded(codec_->errors.back, [&] { jpeg_finish_compress(&codec_->info); }) &&
-           codec_->errors.manager.num_warnings == 0;
+    return run_guarded(m_codec->errors.back, [&] { jpeg_finish_compress(&m_codec->info); }) &&
+           m_codec->errors.manager.num_warnings == 0;
 }

@@ -8,16 +8,16 @@
 
 // JPEG files, row by row, as pixels 0x00RRGGBB. Damaged data never ends more than the reading.
 
-class jpeg_reader
+class JpegReader
 {
 public:
-    explicit jpeg_reader(std::istream& stream);
-    ~jpeg_reader();
-    jpeg_reader(const jpeg_reader&) = delete;
+    explicit JpegReader(std::istream& stream);
+    ~JpegReader();
+    JpegReader(const JpegReader&) = delete;
 
-    enum class state { sound, damaged, unknown_colours };
-    enum class inks { refused, mixed }; // pictures for print; mixed without a profile they only look about right
-    state Open(inks wanted = inks::refused);
+    enum class State { sound, damaged, unknown_colours };
+    enum class Inks { refused, mixed }; // pictures for print; mixed without a profile they only look about right
+    State Open(Inks wanted = Inks::refused);
 
     int width() const;
     int height() const;
@@ -30,29 +30,28 @@ public:
     bool is_cut_off() const;        // the file ended before the rows that were read
 
 private:
-    struct codec;
-    std::unique_ptr<codec> codec_;
+    struct Codec;
+    std::unique_ptr<Codec> m_codec;
 };
 
-struct jpeg_settings {
+struct JpegSettings {
     float quality = 0.65f; // 0 to 1, as the next
     float smoothing = 0;
     bool progressive = false;
 };
 
-class jpeg_writer
+class JpegWriter
 {
 public:
-    explicit jpeg_writer(std::ostream& stream);
-    ~jpeg_writer();
-    jpeg_writer(const jpeg_writer&) = delete;
+    explicit JpegWriter(std::ostream& stream);
+    ~JpegWriter();
+    JpegWriter(const JpegWriter&) = delete;
 
-    bool Begin(int width, int height, const jpeg_settings& settings, float resolution,
-               std::span<const uint8_t> profile);
+    bool Begin(int width, int height, const JpegSettings& settings, float resolution, std::span<const uint8_t> profile);
     bool WriteRow(const uint32_t* pixels);
     bool Finish(); // false: the file is not complete
 
 private:
-    struct codec;
-    std::unique_ptr<codec> codec_;
+    struct Codec;
+    std::unique_ptr<Codec> m_codec;
 };

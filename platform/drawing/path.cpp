@@ -10,38 +10,38 @@ Path::Shape::Shape()
     cairo_set_tolerance(cairo.get(), 0.1);
 }
 
-Path::Path() : shape(std::make_unique<Shape>()) {}
+Path::Path() : m_shape(std::make_unique<Shape>()) {}
 Path::~Path() = default;
 Path::Path(Path&& other) noexcept = default;
 
 Path::Path(const Path& other) : Path()
 {
-    cairo_path_t* copy = cairo_copy_path(other.shape->cairo.get());
-    cairo_append_path(shape->cairo.get(), copy);
+    cairo_path_t* copy = cairo_copy_path(other.m_shape->cairo.get());
+    cairo_append_path(m_shape->cairo.get(), copy);
     cairo_path_destroy(copy);
 }
 
 Path& Path::operator=(Path other) noexcept
 {
-    std::swap(shape, other.shape);
+    std::swap(m_shape, other.m_shape);
     return *this;
 }
 
 Path& Path::MoveTo(float x, float y)
 {
-    cairo_move_to(shape->cairo.get(), x, y);
+    cairo_move_to(m_shape->cairo.get(), x, y);
     return *this;
 }
 
 Path& Path::LineTo(float x, float y)
 {
-    cairo_line_to(shape->cairo.get(), x, y);
+    cairo_line_to(m_shape->cairo.get(), x, y);
     return *this;
 }
 
 Path& Path::CurveTo(float x1, float y1, float x2, float y2, float x3, float y3)
 {
-    cairo_curve_to(shape->cairo.get(), x1, y1, x2, y2, x3, y3);
+    cairo_curve_to(m_shape->cairo.get(), x1, y1, x2, y2, x3, y3);
     return *this;
 }
 
@@ -49,7 +49,7 @@ Path& Path::Arc(const FRect& oval, float start, float sweep)
 {
     if (oval.width <= 0 || oval.height <= 0)
         return LineTo(oval.x, oval.y);
-    cairo_t* cairo = shape->cairo.get();
+    cairo_t* cairo = m_shape->cairo.get();
     const double from = start * std::numbers::pi / 180, to = (start + sweep) * std::numbers::pi / 180;
     cairo_save(cairo);
     cairo_translate(cairo, oval.x + oval.width / 2, oval.y + oval.height / 2);
@@ -71,13 +71,13 @@ Path& Path::Pie(const FRect& oval, float start, float sweep)
 
 Path& Path::Rectangle(const FRect& rect)
 {
-    cairo_rectangle(shape->cairo.get(), rect.x, rect.y, rect.width, rect.height);
+    cairo_rectangle(m_shape->cairo.get(), rect.x, rect.y, rect.width, rect.height);
     return *this;
 }
 
 Path& Path::Ellipse(const FRect& rect)
 {
-    cairo_new_sub_path(shape->cairo.get());
+    cairo_new_sub_path(m_shape->cairo.get());
     Arc(rect, 0, 360);
     return Close();
 }
@@ -88,7 +88,7 @@ Path& Path::RoundRectangle(const FRect& rect, float radius)
     if (r <= 0)
         return Rectangle(rect);
     const float right = rect.x + rect.width - 2 * r, bottom = rect.y + rect.height - 2 * r;
-    cairo_new_sub_path(shape->cairo.get());
+    cairo_new_sub_path(m_shape->cairo.get());
     Arc({rect.x, rect.y, 2 * r, 2 * r}, 180, 90);
     Arc({right, rect.y, 2 * r, 2 * r}, 270, 90);
     Arc({right, bottom, 2 * r, 2 * r}, 0, 90);
@@ -98,21 +98,21 @@ Path& Path::RoundRectangle(const FRect& rect, float radius)
 
 Path& Path::Close()
 {
-    cairo_close_path(shape->cairo.get());
+    cairo_close_path(m_shape->cairo.get());
     return *this;
 }
 
 FRect Path::Bounds() const
 {
     double x1, y1, x2, y2;
-    cairo_path_extents(shape->cairo.get(), &x1, &y1, &x2, &y2);
+    cairo_path_extents(m_shape->cairo.get(), &x1, &y1, &x2, &y2);
     return {float(x1), float(y1), float(x2 - x1), float(y2 - y1)};
 }
 
 bool Path::Contains(float x, float y) const
 {
-    cairo_set_fill_rule(shape->cairo.get(), CAIRO_FILL_RULE_WINDING);
-    return cairo_in_fill(shape->cairo.get(), x, y);
+    cairo_set_fill_rule(m_shape->cairo.get(), CAIRO_FILL_RULE_WINDING);
+    return cairo_in_fill(m_shape->cairo.get(), x, y);
 }
 
 namespace
@@ -168,7 +168,7 @@ NativeRegion Path::Region(float degrees, POINT centre) const
     cairo_set_antialias(cairo.get(), CAIRO_ANTIALIAS_NONE);
     cairo_translate(cairo.get(), -left, -top);
     cairo_transform(cairo.get(), &turn);
-    cairo_path_t* copy = cairo_copy_path(shape->cairo.get());
+    cairo_path_t* copy = cairo_copy_path(m_shape->cairo.get());
     cairo_append_path(cairo.get(), copy);
     cairo_path_destroy(copy);
     cairo_fill(cairo.get());

@@ -140,17 +140,17 @@ PangoLayout* text_layout(const NativeFont& font)
 
 void Graphics::SetFont(const NativeFont& font)
 {
-    state->font = font;
+    m_state->font = font;
 }
 
 const NativeFont& Graphics::Font() const
 {
-    return state->font;
+    return m_state->font;
 }
 
 FontMetrics Graphics::Metrics()
 {
-    return text_metrics(state->font);
+    return text_metrics(m_state->font);
 }
 
 void Graphics::State::DrawLayout(PangoLayout* layout, float x, float y, uint32_t colour)
@@ -165,29 +165,29 @@ void Graphics::State::DrawLayout(PangoLayout* layout, float x, float y, uint32_t
 
 void Graphics::DrawString(const std::wstring& text, float x, float baseline, uint32_t colour)
 {
-    PangoLayout* layout = text_layout(state->font);
-    set_text(layout, text, false, state->font.underline);
+    PangoLayout* layout = text_layout(m_state->font);
+    set_text(layout, text, false, m_state->font.underline);
     set_frame(layout, 0, false, false, Align::Near);
     const float top = baseline - float(pango_layout_get_baseline(layout)) / PANGO_SCALE;
-    state->DrawLayout(layout, x, std::round(top), colour);
+    m_state->DrawLayout(layout, x, std::round(top), colour);
 }
 
 void Graphics::DrawString(const std::wstring& text, const FRect& rect, uint32_t colour, const TextLayout& form)
 {
-    PangoLayout* layout = text_layout(state->font);
-    set_text(layout, text, form.mnemonic, state->font.underline);
+    PangoLayout* layout = text_layout(m_state->font);
+    set_text(layout, text, form.mnemonic, m_state->font.underline);
     set_frame(layout, rect.width, form.wrap, form.ellipsis, form.horizontal);
     PangoRectangle logical;
     pango_layout_get_pixel_extents(layout, nullptr, &logical);
     const bool placed = form.wrap || form.ellipsis; // then the layout itself aligns within the width
     const float x = placed ? 0 : offset(form.horizontal, rect.width, float(logical.width));
     const float y = offset(form.vertical, rect.height, float(logical.height));
-    state->DrawLayout(layout, rect.x + x, rect.y + y, colour);
+    m_state->DrawLayout(layout, rect.x + x, rect.y + y, colour);
 }
 
 SIZE Graphics::MeasureString(const std::wstring& text, float wrap_width, bool mnemonic)
 {
-    PangoLayout* layout = text_layout(state->font);
+    PangoLayout* layout = text_layout(m_state->font);
     set_text(layout, text, mnemonic, false);
     set_frame(layout, wrap_width, wrap_width > 0, false, Align::Near);
     SIZE size;

@@ -14,7 +14,7 @@ bool is_one_of(int orientation, std::initializer_list<int> others)
 
 } // namespace
 
-upright_rows::upright_rows(int stored_width, int stored_height, int orientation, Put put)
+UprightRows::UprightRows(int stored_width, int stored_height, int orientation, Put put)
     : m_width(stored_width),
       m_height(stored_height),
       m_swaps(is_one_of(orientation, {5, 6, 7, 8})),
@@ -24,7 +24,7 @@ upright_rows::upright_rows(int stored_width, int stored_height, int orientation,
 {
 }
 
-void upright_rows::Add(std::span<const uint32_t> stored_row)
+void UprightRows::Add(std::span<const uint32_t> stored_row)
 {
     m_rows.insert(m_rows.end(), stored_row.begin(), stored_row.end());
     ++m_taken;
@@ -39,7 +39,7 @@ void upright_rows::Add(std::span<const uint32_t> stored_row)
     m_rows.clear();
 }
 
-void upright_rows::PutColumns()
+void UprightRows::PutColumns()
 {
     const size_t width = size_t(m_width), count = m_rows.size() / width;
     std::vector<uint32_t> run(count);

@@ -8,11 +8,11 @@
 // Cameras store pictures as they were held, and a number that tells how the picture stands: 1 as it is stored, 2 to 4
 // mirrored or upside down, 5 to 8 also with rows for columns. This takes the stored rows from the top, and hands out
 // runs of the picture that stands.
-class upright_rows
+class UprightRows
 {
 public:
     using Put = std::function<void(int row, int column, std::span<const uint32_t> pixels)>;
-    upright_rows(int stored_width, int stored_height, int orientation, Put put);
+    UprightRows(int stored_width, int stored_height, int orientation, Put put);
 
     int width() const { return m_swaps ? m_height : m_width; }
     int height() const { return m_swaps ? m_width : m_height; }

@@ -18,18 +18,18 @@ constexpr uint32_t code(const char (&name)[5])
 class Data
 {
 public:
-    explicit Data(std::vector<uint8_t> bytes) : bytes_(std::move(bytes)) {}
+    explicit Data(std::vector<uint8_t> bytes) : m_bytes(std::move(bytes)) {}
 
     uint64_t Number(size_t place, size_t count) const
     {
         uint64_t value = 0;
         for (size_t i = 0; i < count; ++i)
-            value = value << 8 | (place + i < bytes_.size() ? bytes_[place + i] : 0);
+            value = value << 8 | (place + i < m_bytes.size() ? m_bytes[place + i] : 0);
         return value;
     }
     uint32_t Long(size_t place) const { return uint32_t(Number(place, 4)); }
     uint16_t Word(size_t place) const { return uint16_t(Number(place, 2)); }
-    size_t size() const { return bytes_.size(); }
+    size_t size() const { return m_bytes.size(); }
     // Of a table whose entries begin behind a version and their number; no more than there are.
     size_t Entries(size_t start, size_t entry_size) const
     {
@@ -37,21 +37,21 @@ public:
     }
 
 private:
-    std::vector<uint8_t> bytes_;
+    std::vector<uint8_t> m_bytes;
 };
 
 class Reader
 {
 public:
-    explicit Reader(std::FILE* file) : file_(file)
+    explicit Reader(std::FILE* file) : m_file(file)
     {
-        end_ = fseeko(file, 0, SEEK_END) == 0 ? int64_t(ftello(file)) : 0;
+        m_end = fseeko(file, 0, SEEK_END) == 0 ? int64_t(ftello(file)) : 0;
     }
 
     std::optional<MovTrack> Read()
     {
         bool is_movie = false;
-        ForEachAtom(0, end_, [&](uint32_t type, int64_t start, int64_t end) {
+        ForEachAtom(0, m_end, [&](uint32_t type, int64_t start, int64_t end) {
             constexpr uint32_t outer[] = {code("ftyp"), code("moov"), code("mdat"), code("wide"),
                                           code("free"), code("skip"), code("pnot"), code("uuid")};
             is_movie = is_movie || std::ranges::find(outer, type) != std::end(outer);
@@ -59,7 +59,7 @@ public:
                 ReadMovie(start, end);
             return is_movie;
         });
-        return is_movie ? std::optional(std::move(found_)) : std::nullopt;
+        return is_movie ? std::optional(std::move(m_found)) : std::nullopt;
     }
 
 private:
@@ -88,17 +88,17 @@ private:
     {
         constexpr int64_t most = 64 << 20; // more than the tables of any movie need
         std::vector<uint8_t> bytes(size_t(std::clamp<int64_t>(end - start, 0, most)));
-        bytes.resize(fseeko(file_, start, SEEK_SET) == 0 ? std::fread(bytes.data(), 1, bytes.size(), file_) : 0);
+        bytes.resize(fseeko(m_file, start, SEEK_SET) == 0 ? std::fread(bytes.data(), 1, bytes.size(), m_file) : 0);
         return Data(std::move(bytes));
     }
 
     void ReadMovie(int64_t start, int64_t end)
     {
         ForEachAtom(start, end, [&](uint32_t type, int64_t from, int64_t to) {
-            if (type == code("trak") && found_.codec == 0) {
-                track_ = {};
+            if (type == code("trak") && m_found.codec == 0) {
+                m_track = {};
                 ReadTrack(from, to);
-                if (track_.is_video)
+                if (m_track.is_video)
                     TakeTrack();
             }
             return true;
@@ -116,30 +116,30 @@ private:
                 break;
             case code("hdlr"): { // of the media, and perhaps one of its data
                 const Data handler = Bytes(from, to);
-                track_.is_video = track_.is_video || handler.Long(8) == code("vide");
+                m_track.is_video = m_track.is_video || handler.Long(8) == code("vide");
                 break;
             }
             case code("mdhd"): {
                 const Data header = Bytes(from, to);
-                track_.time_scale = header.Long(header.Word(0) >> 8 == 1 ? 20 : 12);
+                m_track.time_scale = header.Long(header.Word(0) >> 8 == 1 ? 20 : 12);
                 break;
             }
             case code("stsd"):
-                track_.description = Bytes(from, to);
+                m_track.description = Bytes(from, to);
                 break;
             case code("stts"):
-                track_.durations = Bytes(from, to);
+                m_track.durations = Bytes(from, to);
                 break;
             case code("stsc"):
-                track_.chunk_lengths = Bytes(from, to);
+                m_track.chunk_lengths = Bytes(from, to);
                 break;
             case code("stsz"):
-                track_.sizes = Bytes(from, to);
+                m_track.sizes = Bytes(from, to);
                 break;
             case code("stco"):
             case code("co64"):
-                track_.chunks = Bytes(from, to);
-                track_.offset_size = type == code("co64") ? 8 : 4;
+                m_track.chunks = Bytes(from, to);
+                m_track.offset_size = type == code("co64") ? 8 : 4;
                 break;
             }
             return true;
@@ -149,34 +149,35 @@ private:
     void TakeTrack()
     {
         constexpr size_t first_description = 8;
-        found_.codec = track_.description.Long(first_description + 4);
-        found_.info.width = track_.description.Word(first_description + 32);
-        found_.info.height = track_.description.Word(first_description + 34);
-        found_.bits = track_.description.Word(first_description + 82);
+        m_found.codec = m_track.description.Long(first_description + 4);
+        m_found.info.width = m_track.description.Word(first_description + 32);
+        m_found.info.height = m_track.description.Word(first_description + 34);
+        m_found.bits = m_track.description.Word(first_description + 82);
         PlaceFrames();
-        found_.info.frame_count = int32_t(found_.frames.size());
-        if (const uint32_t duration = track_.durations.Long(12))
-            found_.info.frames_per_second = double(track_.time_scale) / duration;
+        m_found.info.frame_count = int32_t(m_found.frames.size());
+        if (const uint32_t duration = m_track.durations.Long(12))
+            m_found.info.frames_per_second = double(m_track.time_scale) / duration;
     }
 
     // Frames lie together in chunks. A table tells how many, from which chunk on.
     void PlaceFrames()
     {
-        const uint32_t size_of_all = track_.sizes.Long(4);
+        const uint32_t size_of_all = m_track.sizes.Long(4);
         const size_t count =
-            size_of_all ? size_t(track_.sizes.Long(8)) : track_.sizes.Entries(12, 4); // checked with each place
-        const size_t chunks = track_.chunks.Entries(8, track_.offset_size), runs = track_.chunk_lengths.Entries(8, 12);
+            size_of_all ? size_t(m_track.sizes.Long(8)) : m_track.sizes.Entries(12, 4); // checked with each place
+        const size_t chunks = m_track.chunks.Entries(8, m_track.offset_size),
+                     runs = m_track.chunk_lengths.Entries(8, 12);
         size_t run = 0;
         for (size_t chunk = 0; chunk < chunks && runs > 0; ++chunk) {
-            while (run + 1 < runs && track_.chunk_lengths.Long(8 + 12 * (run + 1)) <= chunk + 1)
+            while (run + 1 < runs && m_track.chunk_lengths.Long(8 + 12 * (run + 1)) <= chunk + 1)
                 ++run;
-            auto place = int64_t(track_.chunks.Number(8 + chunk * track_.offset_size, track_.offset_size));
-            const uint32_t length = track_.chunk_lengths.Long(8 + 12 * run + 4);
-            for (uint32_t i = 0; i < length && found_.frames.size() < count; ++i) {
-                const uint32_t size = size_of_all ? size_of_all : track_.sizes.Long(12 + 4 * found_.frames.size());
-                if (place < 0 || place + size > end_)
+            auto place = int64_t(m_track.chunks.Number(8 + chunk * m_track.offset_size, m_track.offset_size));
+            const uint32_t length = m_track.chunk_lengths.Long(8 + 12 * run + 4);
+            for (uint32_t i = 0; i < length && m_found.frames.size() < count; ++i) {
+                const uint32_t size = size_of_all ? size_of_all : m_track.sizes.Long(12 + 4 * m_found.frames.size());
+                if (place < 0 || place + size > m_end)
                     return; // cut off
-                found_.frames.push_back({place, size});
+                m_found.frames.push_back({place, size});
                 place += size;
             }
         }
@@ -189,10 +190,10 @@ private:
         size_t offset_size = 4;
     };
 
-    std::FILE* const file_;
-    int64_t end_;
-    Track track_;
-    MovTrack found_;
+    std::FILE* const m_file;
+    int64_t m_end;
+    Track m_track;
+    MovTrack m_found;
 };
 
 // Rows begin at the top, with the high byte first.

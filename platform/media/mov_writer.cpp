@@ -15,18 +15,18 @@ class Atoms
 public:
     Atoms& Name(const char (&name)[5])
     {
-        bytes_.insert(bytes_.end(), name, name + 4);
+        m_bytes.insert(m_bytes.end(), name, name + 4);
         return *this;
     }
     Atoms& Add(uint64_t value, int size = 4)
     {
         for (int i = size; i-- > 0;)
-            bytes_.push_back(uint8_t(value >> 8 * i));
+            m_bytes.push_back(uint8_t(value >> 8 * i));
         return *this;
     }
     Atoms& Skip(size_t count)
     {
-        bytes_.resize(bytes_.size() + count);
+        m_bytes.resize(m_bytes.size() + count);
         return *this;
     }
 
@@ -34,18 +34,18 @@ public:
     template <class Fill>
     Atoms& Atom(const char (&name)[5], Fill fill)
     {
-        const size_t start = bytes_.size();
+        const size_t start = m_bytes.size();
         Add(0).Name(name);
         fill();
-        const size_t size = bytes_.size() - start;
+        const size_t size = m_bytes.size() - start;
         for (size_t i = 0; i < 4; ++i)
-            bytes_[start + i] = uint8_t(size >> 8 * (3 - i));
+            m_bytes[start + i] = uint8_t(size >> 8 * (3 - i));
         return *this;
     }
-    const std::vector<uint8_t>& bytes() const { return bytes_; }
+    const std::vector<uint8_t>& bytes() const { return m_bytes; }
 
 private:
-    std::vector<uint8_t> bytes_;
+    std::vector<uint8_t> m_bytes;
 };
 
 void add_matrix(Atoms& atoms)
@@ -57,41 +57,41 @@ void add_matrix(Atoms& atoms)
 class MovWriter : public MovieWriter
 {
 public:
-    MovWriter(const std::string& path, const Form& form) : file_(path), form_(form) { file_.Write(FramesHeader()); }
+    MovWriter(const std::string& path, const Form& form) : m_file(path), m_form(form) { m_file.Write(FramesHeader()); }
 
-    bool Good() const { return file_.Good(); }
+    bool Good() const { return m_file.Good(); }
 
     bool WriteFrame(const uint8_t* rows) override
     {
         const std::string frame =
-            IsCompressed() ? encode_jpeg_frame(rows, form_.width, form_.height) : PlainFrame(rows);
+            IsCompressed() ? encode_jpeg_frame(rows, m_form.width, m_form.height) : PlainFrame(rows);
         if (frame.empty())
             return false;
-        file_.Write({reinterpret_cast<const uint8_t*>(frame.data()), frame.size()});
-        sizes_.push_back(uint32_t(frame.size()));
-        frames_bytes_ += int64_t(frame.size());
-        return file_.Good();
+        m_file.Write({reinterpret_cast<const uint8_t*>(frame.data()), frame.size()});
+        m_sizes.push_back(uint32_t(frame.size()));
+        m_frames_bytes += int64_t(frame.size());
+        return m_file.Good();
     }
 
     bool Finish() override
     {
-        file_.Write(Movie());
-        file_.WriteAt(0, FramesHeader());
-        return file_.Finish();
+        m_file.Write(Movie());
+        m_file.WriteAt(0, FramesHeader());
+        return m_file.Finish();
     }
 
 private:
-    bool IsCompressed() const { return form_.compression == MovieCompression::Jpeg; }
+    bool IsCompressed() const { return m_form.compression == MovieCompression::Jpeg; }
 
     // Red first, from the top; rows have an even number of bytes.
     std::string PlainFrame(const uint8_t* rows) const
     {
-        const size_t from_row = size_t(3 * form_.width + 3) / 4 * 4, to_row = size_t(3 * form_.width + 1) / 2 * 2;
-        std::string frame(to_row * size_t(form_.height), '\0');
-        for (size_t v = 0; v < size_t(form_.height); ++v) {
-            const uint8_t* from = rows + (size_t(form_.height) - 1 - v) * from_row;
+        const size_t from_row = size_t(3 * m_form.width + 3) / 4 * 4, to_row = size_t(3 * m_form.width + 1) / 2 * 2;
+        std::string frame(to_row * size_t(m_form.height), '\0');
+        for (size_t v = 0; v < size_t(m_form.height); ++v) {
+            const uint8_t* from = rows + (size_t(m_form.height) - 1 - v) * from_row;
             char* to = &frame[v * to_row];
-            for (int32_t h = 0; h < form_.width; ++h, from += 3, to += 3)
+            for (int32_t h = 0; h < m_form.width; ++h, from += 3, to += 3)
                 std::reverse_copy(from, from + 3, to);
         }
         return frame;
@@ -100,14 +100,14 @@ private:
     // With a size of 64 bits: movies can be large.
     std::vector<uint8_t> FramesHeader() const
     {
-        return Atoms().Add(1).Name("mdat").Add(uint64_t(frames_start + frames_bytes_), 8).bytes();
+        return Atoms().Add(1).Name("mdat").Add(uint64_t(frames_start + m_frames_bytes), 8).bytes();
     }
 
     std::vector<uint8_t> Movie() const
     {
-        const auto frame_time = time_scale / uint32_t(form_.frames_per_second);
-        const auto duration = uint32_t(sizes_.size()) * frame_time;
-        const auto width = uint32_t(form_.width), height = uint32_t(form_.height);
+        const auto frame_time = time_scale / uint32_t(m_form.frames_per_second);
+        const auto duration = uint32_t(m_sizes.size()) * frame_time;
+        const auto width = uint32_t(m_form.width), height = uint32_t(m_form.height);
         Atoms to;
         to.Atom("moov", [&] {
             to.Atom("mvhd", [&] {
@@ -149,13 +149,13 @@ private:
     // All frames stand in one chunk.
     void AddTables(Atoms& to, uint32_t frame_time) const
     {
-        const auto count = uint32_t(sizes_.size());
+        const auto count = uint32_t(m_sizes.size());
         to.Atom("stsd", [&] {
             to.Add(0).Add(1);
             const auto description = [&] {
                 constexpr uint32_t usual_quality = 0x200, resolution = 72 << 16;
                 to.Skip(6).Add(1, 2).Skip(12).Add(usual_quality);
-                to.Add(uint32_t(form_.width), 2).Add(uint32_t(form_.height), 2).Add(resolution).Add(resolution);
+                to.Add(uint32_t(m_form.width), 2).Add(uint32_t(m_form.height), 2).Add(resolution).Add(resolution);
                 to.Skip(4).Add(1, 2).Skip(32).Add(24, 2).Add(0xFFFF, 2);
             };
             IsCompressed() ? to.Atom("jpeg", description) : to.Atom("raw ", description);
@@ -164,16 +164,16 @@ private:
         to.Atom("stsc", [&] { to.Add(0).Add(1).Add(1).Add(count).Add(1); });
         to.Atom("stsz", [&] {
             to.Add(0).Add(0).Add(count);
-            for (const uint32_t size : sizes_)
+            for (const uint32_t size : m_sizes)
                 to.Add(size);
         });
         to.Atom("stco", [&] { to.Add(0).Add(1).Add(frames_start); });
     }
 
-    FileReplacement file_;
-    const Form form_;
-    std::vector<uint32_t> sizes_;
-    int64_t frames_bytes_ = 0;
+    FileReplacement m_file;
+    const Form m_form;
+    std::vector<uint32_t> m_sizes;
+    int64_t m_frames_bytes = 0;
 };
 
 } // namespace

@@ -9,8 +9,8 @@
 bool decode_jpeg_frame(const std::vector<uint8_t>& bytes, MovieFrame& frame)
 {
     std::istringstream stream(std::string(bytes.begin(), bytes.end()));
-    jpeg_reader reader(stream);
-    if (reader.Open() != jpeg_reader::state::sound || reader.width() != frame.width || reader.height() != frame.height)
+    JpegReader reader(stream);
+    if (reader.Open() != JpegReader::State::sound || reader.width() != frame.width || reader.height() != frame.height)
         return false;
     frame.rows.resize(size_t(frame.row_bytes()) * size_t(frame.height));
     std::vector<uint32_t> pixels(size_t(frame.width));
@@ -27,10 +27,10 @@ bool decode_jpeg_frame(const std::vector<uint8_t>& bytes, MovieFrame& frame)
 
 std::string encode_jpeg_frame(const uint8_t* rows, int32_t width, int32_t height)
 {
-    constexpr jpeg_settings settings = {.quality = 0.92f};
+    constexpr JpegSettings settings = {.quality = 0.92f};
     constexpr float usual_resolution = 72;
     std::ostringstream stream;
-    jpeg_writer writer(stream);
+    JpegWriter writer(stream);
     if (!writer.Begin(width, height, settings, usual_resolution, {}))
         return {};
     const size_t row_bytes = size_t(3 * width + 3) / 4 * 4;

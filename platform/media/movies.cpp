@@ -36,23 +36,23 @@ public:
     void Add16(uint32_t value) { Add(value, 2); }
     void Add32(uint32_t value) { Add(value, 4); }
     void AddTag(const char (&name)[5]) { Add32(tag(name)); }
-    void Skip(size_t count) { bytes_.resize(bytes_.size() + count); }
+    void Skip(size_t count) { m_bytes.resize(m_bytes.size() + count); }
     void Set32(size_t place, uint32_t value)
     {
         for (size_t i = 0; i < 4; i++)
-            bytes_[place + i] = uint8_t(value >> 8 * i);
+            m_bytes[place + i] = uint8_t(value >> 8 * i);
     }
-    const std::vector<uint8_t>& bytes() const { return bytes_; }
-    size_t size() const { return bytes_.size(); }
+    const std::vector<uint8_t>& bytes() const { return m_bytes; }
+    size_t size() const { return m_bytes.size(); }
 
 private:
     void Add(uint32_t value, int count)
     {
         for (int i = 0; i < count; i++)
-            bytes_.push_back(uint8_t(value >> 8 * i));
+            m_bytes.push_back(uint8_t(value >> 8 * i));
     }
 
-    std::vector<uint8_t> bytes_;
+    std::vector<uint8_t> m_bytes;
 };
 
 uint32_t read32(const std::vector<uint8_t>& bytes, size_t place)
@@ -103,8 +103,8 @@ void for_each_chunk(std::FILE* file, int64_t start, int64_t end, Visit visit)
 std::unique_ptr<MovieReader> MovieReader::Open(const std::wstring& path)
 {
     std::unique_ptr<MovieReader> reader(new MovieReader);
-    reader->file_ = std::fopen(wide_to_utf8(path).c_str(), "rb");
-    if (reader->file_ && (reader->ReadMovStructure() || reader->ReadStructure()))
+    reader->m_file = std::fopen(wide_to_utf8(path).c_str(), "rb");
+    if (reader->m_file && (reader->ReadMovStructure() || reader->ReadStructure()))
         return reader;
     return nullptr;
 }
@@ -113,24 +113,24 @@ MovieReader::MovieReader() = default;
 
 MovieReader::~MovieReader()
 {
-    if (file_)
-        std::fclose(file_);
+    if (m_file)
+        std::fclose(m_file);
 }
 
 bool MovieReader::ReadMovStructure()
 {
-    std::optional<MovTrack> track = read_mov_structure(file_);
+    std::optional<MovTrack> track = read_mov_structure(m_file);
     if (!track)
         return false;
-    mov_ = std::make_unique<MovTrack>(std::move(*track));
-    info_ = mov_->info;
-    has_video_ = mov_->codec != 0;
-    format_.width = info_.width;
-    format_.height = info_.height;
-    for (const MovTrack::Frame& frame : mov_->frames)
-        frames_.push_back({frame.offset, frame.size});
-    can_decode_ = mov_->CanDecode() && is_size(format_.width, format_.height);
-    format_.bits = mov_->IsPlain() ? mov_->bits : 24;
+    m_mov = std::make_unique<MovTrack>(std::move(*track));
+    m_info = m_mov->info;
+    m_has_video = m_mov->codec != 0;
+    m_format.width = m_info.width;
+    m_format.height = m_info.height;
+    for (const MovTrack::Frame& frame : m_mov->frames)
+        m_frames.push_back({frame.offset, frame.size});
+    m_can_decode = m_mov->CanDecode() && is_size(m_format.width, m_format.height);
+    m_format.bits = m_mov->IsPlain() ? m_mov->bits : 24;
     return true;
 }
 
@@ -144,19 +144,19 @@ bool MovieReader::ReadStructure()
 
     const auto read_bytes = [&](int64_t start, int64_t size) {
         std::vector<uint8_t> bytes(size_t(std::min<int64_t>(size, 4096)));
-        read_at(file_, start, bytes.data(), bytes.size());
+        read_at(m_file, start, bytes.data(), bytes.size());
         return bytes;
     };
     const auto read_format = [&](const std::vector<uint8_t>& header) {
         const auto height = int32_t(read32(header, 8));
-        top_down_ = height < 0;
-        format_.width = int32_t(read32(header, 4));
-        format_.height = height == INT32_MIN ? 0 : std::abs(height); // 0 is refused
-        format_.bits = read16(header, 14);
-        compression_ = read32(header, 16);
+        m_top_down = height < 0;
+        m_format.width = int32_t(read32(header, 4));
+        m_format.height = height == INT32_MIN ? 0 : std::abs(height); // 0 is refused
+        m_format.bits = read16(header, 14);
+        m_compression = read32(header, 16);
         const size_t colours = std::min<size_t>(read32(header, 32) ? read32(header, 32) : 256, 256);
-        for (size_t i = 0; format_.bits == 8 && i < colours; i++)
-            format_.palette.push_back(read32(header, read32(header, 0) + 4 * i));
+        for (size_t i = 0; m_format.bits == 8 && i < colours; i++)
+            m_format.palette.push_back(read32(header, read32(header, 0) + 4 * i));
     };
     const auto is_frame = [&](uint32_t name) {
         const uint32_t number = (name & 0xFF) * 10 + (name >> 8 & 0xFF) - '0' * 11;
@@ -171,7 +171,7 @@ bool MovieReader::ReadStructure()
             constexpr int deepest = 6;
             if (is_movie && size >= 4 && depth < deepest) {
                 depth++;
-                for_each_chunk(file_, start + 4, start + size, visit);
+                for_each_chunk(m_file, start + 4, start + size, visit);
                 depth--;
             }
             return is_movie;
@@ -179,8 +179,8 @@ bool MovieReader::ReadStructure()
         if (name == tag("avih")) {
             const auto header = read_bytes(start, size);
             const uint32_t microseconds = read32(header, 0);
-            info_ = {int32_t(read32(header, 32)), int32_t(read32(header, 36)), int32_t(read32(header, 16)),
-                     microseconds ? 1e6 / microseconds : 0};
+            m_info = {int32_t(read32(header, 32)), int32_t(read32(header, 36)), int32_t(read32(header, 16)),
+                      microseconds ? 1e6 / microseconds : 0};
         } else if (name == tag("strh")) {
             stream_type = read32(read_bytes(start, size), 0);
             if (stream_type == tag("vids") && stream < 0)
@@ -189,42 +189,42 @@ bool MovieReader::ReadStructure()
         } else if (name == tag("strf") && stream == streams - 1 && stream_type == tag("vids")) {
             read_format(read_bytes(start, size));
         } else if (stream >= 0 && is_frame(name)) {
-            frames_.push_back({start, uint32_t(size)});
+            m_frames.push_back({start, uint32_t(size)});
         }
         return true;
     };
-    for_each_chunk(file_, 0, length_of(file_), visit);
+    for_each_chunk(m_file, 0, length_of(m_file), visit);
 
-    has_video_ = stream >= 0;
-    const bool known_depth = format_.bits == 8 || format_.bits == 16 || format_.bits == 24 || format_.bits == 32;
-    can_decode_ = has_video_ && is_size(format_.width, format_.height) &&
-                  ((compression_ == uncompressed && known_depth) || compression_ == tag("MJPG"));
-    if (compression_ == tag("MJPG"))
-        format_.bits = 24;
+    m_has_video = stream >= 0;
+    const bool known_depth = m_format.bits == 8 || m_format.bits == 16 || m_format.bits == 24 || m_format.bits == 32;
+    m_can_decode = m_has_video && is_size(m_format.width, m_format.height) &&
+                   ((m_compression == uncompressed && known_depth) || m_compression == tag("MJPG"));
+    if (m_compression == tag("MJPG"))
+        m_format.bits = 24;
     return is_movie;
 }
 
 bool MovieReader::ReadFrame(int32_t index, MovieFrame& frame)
 {
-    if (!can_decode_ || index < 0 || size_t(index) >= frames_.size())
+    if (!m_can_decode || index < 0 || size_t(index) >= m_frames.size())
         return false;
-    while (index > 0 && frames_[size_t(index)].size == 0) // the same picture again
+    while (index > 0 && m_frames[size_t(index)].size == 0) // the same picture again
         index--;
-    const Chunk& chunk = frames_[size_t(index)];
-    frame = format_;
+    const Chunk& chunk = m_frames[size_t(index)];
+    frame = m_format;
     std::vector<uint8_t> bytes(chunk.size);
-    if (!read_at(file_, chunk.offset, bytes.data(), bytes.size()))
+    if (!read_at(m_file, chunk.offset, bytes.data(), bytes.size()))
         return false;
-    if (mov_)
-        return mov_->Decode(bytes, frame);
-    if (compression_ != uncompressed)
+    if (m_mov)
+        return m_mov->Decode(bytes, frame);
+    if (m_compression != uncompressed)
         return decode_jpeg_frame(bytes, frame);
     const auto row = size_t(frame.row_bytes()), height = size_t(frame.height);
     if (bytes.size() < row * height)
         return false;
     frame.rows.resize(row * height);
     for (size_t i = 0; i < height; i++)
-        std::memcpy(&frame.rows[(top_down_ ? height - 1 - i : i) * row], &bytes[i * row], row);
+        std::memcpy(&frame.rows[(m_top_down ? height - 1 - i : i) * row], &bytes[i * row], row);
     return true;
 }
 
@@ -240,9 +240,9 @@ constexpr int64_t largest_file = 0xFFFF'0000;          // sizes have 32 bits
 class AviWriter : public MovieWriter
 {
 public:
-    AviWriter(const std::string& path, const Form& form) : file_(path), form_(form) { file_.Write(Headers()); }
+    AviWriter(const std::string& path, const Form& form) : m_file(path), m_form(form) { m_file.Write(Headers()); }
 
-    bool Good() const { return file_.Good(); }
+    bool Good() const { return m_file.Good(); }
     bool WriteFrame(const uint8_t* rows) override;
     bool Finish() override;
 
@@ -254,25 +254,26 @@ private:
     std::vector<uint8_t> Headers() const;
     uint32_t FrameTag() const;
 
-    FileReplacement file_;
-    const Form form_;
-    std::vector<Chunk> frames_;
-    uint32_t frames_end_ = 4; // behind the name of their list
-    uint32_t largest_frame_ = 0;
+    FileReplacement m_file;
+    const Form m_form;
+    std::vector<Chunk> m_frames;
+    uint32_t m_frames_end = 4; // behind the name of their list
+    uint32_t m_largest_frame = 0;
 };
 
 std::vector<uint8_t> AviWriter::Headers() const
 {
-    const auto frames = uint32_t(frames_.size());
-    const auto width = uint32_t(form_.width), height = uint32_t(form_.height), rate = uint32_t(form_.frames_per_second);
+    const auto frames = uint32_t(m_frames.size());
+    const auto width = uint32_t(m_form.width), height = uint32_t(m_form.height),
+               rate = uint32_t(m_form.frames_per_second);
     const uint32_t image_bytes = (3 * width + 3) / 4 * 4 * height;
-    const bool compressed = form_.compression == MovieCompression::Jpeg;
+    const bool compressed = m_form.compression == MovieCompression::Jpeg;
     constexpr char title[14] = "Daubery Video";
     constexpr uint32_t has_index = 0x10;
 
     Fields header;
     header.AddTag("RIFF");
-    header.Add32(uint32_t(info_list_end - 8 + 8 + frames_end_ + 8 + frames * 16));
+    header.Add32(uint32_t(info_list_end - 8 + 8 + m_frames_end + 8 + frames * 16));
     header.AddTag("AVI ");
     header.AddTag("LIST");
     header.Add32(uint32_t(info_list_end - 12 - 8));
@@ -280,13 +281,13 @@ std::vector<uint8_t> AviWriter::Headers() const
     header.AddTag("avih");
     header.Add32(56);
     header.Add32(1000000 / rate);
-    header.Add32(uint32_t(std::min<uint64_t>(uint64_t(largest_frame_) * rate, UINT32_MAX)));
+    header.Add32(uint32_t(std::min<uint64_t>(uint64_t(m_largest_frame) * rate, UINT32_MAX)));
     header.Add32(0);
     header.Add32(has_index);
     header.Add32(frames);
     header.Add32(0);
     header.Add32(1); // stream
-    header.Add32(largest_frame_);
+    header.Add32(m_largest_frame);
     header.Add32(width);
     header.Add32(height);
     header.Skip(16);
@@ -303,7 +304,7 @@ std::vector<uint8_t> AviWriter::Headers() const
     header.Add32(rate);
     header.Add32(0);
     header.Add32(frames);
-    header.Add32(largest_frame_);
+    header.Add32(m_largest_frame);
     header.Add32(0xFFFFFFFF); // no quality of its own
     header.Skip(8);
     header.Add16(width);
@@ -326,7 +327,7 @@ std::vector<uint8_t> AviWriter::Headers() const
         header.Add16(uint8_t(title[i]) | uint32_t(uint8_t(title[i + 1])) << 8);
 
     header.AddTag("LIST");
-    header.Add32(frames_end_);
+    header.Add32(m_frames_end);
     header.AddTag("movi");
     return header.bytes();
 }
@@ -334,9 +335,9 @@ std::vector<uint8_t> AviWriter::Headers() const
 bool AviWriter::WriteFrame(const uint8_t* rows)
 {
     std::string encoded;
-    std::span<const uint8_t> bytes(rows, size_t(3 * form_.width + 3) / 4 * 4 * size_t(form_.height));
-    if (form_.compression == MovieCompression::Jpeg) {
-        encoded = encode_jpeg_frame(rows, form_.width, form_.height);
+    std::span<const uint8_t> bytes(rows, size_t(3 * m_form.width + 3) / 4 * 4 * size_t(m_form.height));
+    if (m_form.compression == MovieCompression::Jpeg) {
+        encoded = encode_jpeg_frame(rows, m_form.width, m_form.height);
         if (encoded.empty())
             return false;
         encoded.resize((encoded.size() + 1) / 2 * 2); // chunks begin at even places
@@ -344,23 +345,23 @@ bool AviWriter::WriteFrame(const uint8_t* rows)
     }
     constexpr size_t index_entry = 16;
     const auto end =
-        int64_t(movie_list_start + frames_end_ + 8 + bytes.size() + 8 + index_entry * (frames_.size() + 1));
+        int64_t(movie_list_start + m_frames_end + 8 + bytes.size() + 8 + index_entry * (m_frames.size() + 1));
     if (end > largest_file)
         return false;
     Fields chunk;
     chunk.Add32(FrameTag());
     chunk.Add32(uint32_t(bytes.size()));
-    file_.Write(chunk.bytes());
-    file_.Write(bytes);
-    frames_.push_back({frames_end_, uint32_t(bytes.size())});
-    frames_end_ += uint32_t(8 + bytes.size());
-    largest_frame_ = std::max(largest_frame_, uint32_t(bytes.size()));
-    return file_.Good();
+    m_file.Write(chunk.bytes());
+    m_file.Write(bytes);
+    m_frames.push_back({m_frames_end, uint32_t(bytes.size())});
+    m_frames_end += uint32_t(8 + bytes.size());
+    m_largest_frame = std::max(m_largest_frame, uint32_t(bytes.size()));
+    return m_file.Good();
 }
 
 uint32_t AviWriter::FrameTag() const
 {
-    return form_.compression == MovieCompression::Jpeg ? tag("00dc") : tag("00db");
+    return m_form.compression == MovieCompression::Jpeg ? tag("00dc") : tag("00db");
 }
 
 bool AviWriter::Finish()
@@ -368,16 +369,16 @@ bool AviWriter::Finish()
     constexpr uint32_t key_frame = 0x10;
     Fields index;
     index.AddTag("idx1");
-    index.Add32(uint32_t(frames_.size() * 16));
-    for (const Chunk& frame : frames_) {
+    index.Add32(uint32_t(m_frames.size() * 16));
+    for (const Chunk& frame : m_frames) {
         index.Add32(FrameTag());
         index.Add32(key_frame);
         index.Add32(frame.offset);
         index.Add32(frame.size);
     }
-    file_.Write(index.bytes());
-    file_.WriteAt(0, Headers());
-    return file_.Finish();
+    m_file.Write(index.bytes());
+    m_file.WriteAt(0, Headers());
+    return m_file.Finish();
 }
 
 } // namespace

@@ -37,9 +37,9 @@ public:
     static std::unique_ptr<MovieReader> Open(const std::wstring& path); // null: no movie
     ~MovieReader();
 
-    const MovieInfo& info() const { return info_; }
-    bool has_video() const { return has_video_; }
-    bool can_decode() const { return can_decode_; }
+    const MovieInfo& info() const { return m_info; }
+    bool has_video() const { return m_has_video; }
+    bool can_decode() const { return m_can_decode; }
     bool ReadFrame(int32_t index, MovieFrame& frame);
 
 private:
@@ -53,15 +53,15 @@ private:
     bool ReadStructure();
     bool ReadMovStructure();
 
-    std::FILE* file_ = nullptr;
-    MovieInfo info_;
-    bool has_video_ = false;
-    bool can_decode_ = false;
-    MovieFrame format_; // without rows
-    uint32_t compression_ = 0;
-    bool top_down_ = false;
-    std::vector<Chunk> frames_;
-    std::unique_ptr<MovTrack> mov_; // null: an AVI file
+    std::FILE* m_file = nullptr;
+    MovieInfo m_info;
+    bool m_has_video = false;
+    bool m_can_decode = false;
+    MovieFrame m_format; // without rows
+    uint32_t m_compression = 0;
+    bool m_top_down = false;
+    std::vector<Chunk> m_frames;
+    std::unique_ptr<MovTrack> m_mov; // null: an AVI file
 };
 
 enum class MovieContainer : uint8_t { Avi, Mov };

@@ -64,9 +64,9 @@ CEmap& CEmap::operator=(const CEmap& other)
 {
     if (this == &other)
         return *this;
-    texels_ = other.texels_;
+    m_texels = other.m_texels;
     size = other.size;
-    map = texels_.empty() ? nullptr : reinterpret_cast<int16_t(*)[4]>(texels_.data());
+    map = m_texels.empty() ? nullptr : reinterpret_cast<int16_t(*)[4]>(m_texels.data());
     radius = other.radius;
     depth_scale = other.depth_scale;
     std::copy(std::begin(other.f), std::end(other.f), f);
@@ -107,13 +107,13 @@ bool CEmap::add_light(float brightness, const float direction[3], const float co
 bool CEmap::compute_map()
 {
     try {
-        texels_.resize(size_t(map_size) * map_size * 4);
+        m_texels.resize(size_t(map_size) * map_size * 4);
     } catch (const std::bad_alloc&) {
         return false;
     }
     size = map_size;
     radius = (map_size - 1) / 2;
-    map = reinterpret_cast<int16_t(*)[4]>(texels_.data());
+    map = reinterpret_cast<int16_t(*)[4]>(m_texels.data());
 
     // Under the standard light flat paint keeps its colour.
     const float scale = exposure / diffuse(standard_light, 0, 0, 1);
@@ -154,9 +154,9 @@ bool CEmap::sample_environment(int16_t, int16_t, int16_t[3])
 }
 
 // Between the four directions around.
-CEmap::light_terms CEmap::LightAt(int16_t x, int16_t y) const
+CEmap::LightTerms CEmap::LightAt(int16_t x, int16_t y) const
 {
-    light_terms terms = {};
+    LightTerms terms = {};
     if (!map)
         return terms;
     const float limit = float(size - 1);
@@ -182,7 +182,7 @@ void CEmap::get_emap(int16_t x, int16_t y, int16_t terms[4])
 
 uint32_t CEmap::xrender_shade(const int16_t normal[2], const photvecent* surface, const int16_t colour[3])
 {
-    const light_terms terms = LightAt(normal[0], normal[1]);
+    const LightTerms terms = LightAt(normal[0], normal[1]);
     const float own_colour = float(surface->picture) / one;
     const float gloss = float(surface->shine) / one;
     int16_t mirrored[3];

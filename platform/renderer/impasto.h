@@ -87,10 +87,10 @@ public:
     void unpack_emap_impasto(const void* packed);
 
 private:
-    using light_terms = std::array<float, 4>; // base, red, green, blue
-    light_terms LightAt(int16_t x, int16_t y) const;
+    using LightTerms = std::array<float, 4>; // base, red, green, blue
+    LightTerms LightAt(int16_t x, int16_t y) const;
 
-    std::vector<int16_t> texels_; // behind `map`
+    std::vector<int16_t> m_texels; // behind `map`
 };
 
 // Shades a row of colours in place. Both depth rows are composed ones; the word before `depth` is read too.

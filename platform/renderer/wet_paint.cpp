@@ -41,11 +41,11 @@ class Ink
 {
 public:
     Ink(const DensityTables& tables, uint32_t cell, float amount)
-        : tables_(tables), share_(std::clamp(share_of_ink(cell, amount), 0.0f, 1.0f))
+        : m_tables(tables), m_share(std::clamp(share_of_ink(cell, amount), 0.0f, 1.0f))
     {
         const Channels colour = channels_of(cell);
         for (size_t i = 0; i < 3; i++)
-            added_[i] = int(share_ * float(tables.densities[colour[i]]));
+            m_added[i] = int(m_share * float(tables.densities[colour[i]]));
     }
 
     // A channel to which nothing is added keeps its exact value, which the tables alone would not.
@@ -53,8 +53,8 @@ public:
     {
         Channels result = paper;
         for (size_t i = 0; i < 3; i++)
-            if (added_[i] != 0)
-                result[i] = ChannelOf(tables_.densities[paper[i]] + added_[i]);
+            if (m_added[i] != 0)
+                result[i] = ChannelOf(m_tables.densities[paper[i]] + m_added[i]);
         return result;
     }
 
@@ -64,22 +64,23 @@ public:
     {
         const int clear = int(pixel >> 24);
         const Channels paint = channels_of(pixel);
-        if (clear == 0 || added_ == Channels{})
+        if (clear == 0 || m_added == Channels{})
             return pixel_from(uint32_t(clear), Over(paint));
         const float old = 1 - float(clear) / 255;
-        const float coverage = old + (1 - old) * share_;
+        const float coverage = old + (1 - old) * m_share;
         Channels mixed;
         for (size_t i = 0; i < 3; i++)
-            mixed[i] = ChannelOf(int((old * float(tables_.densities[paint[i]]) + float(added_[i])) / coverage + 0.5f));
+            mixed[i] =
+                ChannelOf(int((old * float(m_tables.densities[paint[i]]) + float(m_added[i])) / coverage + 0.5f));
         return pixel_from(uint32_t(255 * (1 - coverage) + 0.5f), mixed);
     }
 
 private:
-    int ChannelOf(int density) const { return tables_.channels[std::clamp(density, 0, density_table_size - 1)]; }
+    int ChannelOf(int density) const { return m_tables.channels[std::clamp(density, 0, density_table_size - 1)]; }
 
-    const DensityTables& tables_;
-    const float share_;
-    Channels added_;
+    const DensityTables& m_tables;
+    const float m_share;
+    Channels m_added;
 };
 
 } // namespace

@@ -54,17 +54,17 @@ bool (*place_takes_fingers)(POINT place) = nullptr;
 bool Fingers::TakeAlone(const FingerChange& change)
 {
     ScreenInput input = input_at(change.sample, Kind::Touch);
-    auto known = std::ranges::find(alone, change.finger);
-    if (known == alone.end()) {
-        const bool begins = change.phase == FingerChange::Phase::Down && fingers.empty();
+    auto known = std::ranges::find(m_alone, change.finger);
+    if (known == m_alone.end()) {
+        const bool begins = change.phase == FingerChange::Phase::Down && m_fingers.empty();
         if (!begins || !place_takes_fingers || !place_takes_fingers(input.place))
             return false;
-        known = alone.insert(alone.end(), change.finger);
+        known = m_alone.insert(m_alone.end(), change.finger);
     }
     input.key = change.finger;
     input.amount = int(change.phase);
     if (change.phase == FingerChange::Phase::Up)
-        alone.erase(known);
+        m_alone.erase(known);
     post_screen_input(std::move(input));
     return true;
 }
@@ -75,53 +75,53 @@ void Fingers::Take(const FingerChange& change)
         return;
     using Phase = FingerChange::Phase;
     const PenSample& sample = change.sample;
-    auto finger = std::ranges::find(fingers, change.finger, &Finger::number);
-    if (change.phase == Phase::Down && finger == fingers.end())
-        finger = fingers.insert(fingers.end(), {change.finger, 0, 0});
-    if (finger == fingers.end())
+    auto finger = std::ranges::find(m_fingers, change.finger, &Finger::number);
+    if (change.phase == Phase::Down && finger == m_fingers.end())
+        finger = m_fingers.insert(m_fingers.end(), {change.finger, 0, 0});
+    if (finger == m_fingers.end())
         return;
     finger->x = sample.x;
     finger->y = sample.y;
-    const bool first = finger == fingers.begin();
-    const bool leads = first || (meaning == Meaning::Gesture && finger == fingers.begin() + 1);
+    const bool first = finger == m_fingers.begin();
+    const bool leads = first || (m_meaning == Meaning::Gesture && finger == m_fingers.begin() + 1);
 
     if (change.phase == Phase::Down) {
-        if (meaning == Meaning::Nothing && screen_keys()[VK_LBUTTON] & 0x80) {
-            meaning = Meaning::Over; // one hand paints at a time: the mouse's
-        } else if (meaning == Meaning::Nothing) {
-            meaning = Meaning::Undecided;
-            held = {sample};
-        } else if (meaning == Meaning::Undecided)
+        if (m_meaning == Meaning::Nothing && screen_keys()[VK_LBUTTON] & 0x80) {
+            m_meaning = Meaning::Over; // one hand paints at a time: the mouse's
+        } else if (m_meaning == Meaning::Nothing) {
+            m_meaning = Meaning::Undecided;
+            m_held = {sample};
+        } else if (m_meaning == Meaning::Undecided)
             BeginGesture();
         return;
     }
-    if (meaning == Meaning::Undecided && first && change.is_palm) {
-        held.clear();
-    } else if (meaning == Meaning::Undecided && first) {
-        held.push_back(sample);
-        if (change.phase == Phase::Up || way(held.front(), sample) > theme::scaled(least_way))
+    if (m_meaning == Meaning::Undecided && first && change.is_palm) {
+        m_held.clear();
+    } else if (m_meaning == Meaning::Undecided && first) {
+        m_held.push_back(sample);
+        if (change.phase == Phase::Up || way(m_held.front(), sample) > theme::scaled(least_way))
             ActAsMouse();
-    } else if (meaning == Meaning::Mouse && first)
+    } else if (m_meaning == Meaning::Mouse && first)
         move_mouse(sample);
-    else if (meaning == Meaning::Gesture && leads && change.phase == Phase::Move)
+    else if (m_meaning == Meaning::Gesture && leads && change.phase == Phase::Move)
         FollowGesture();
 
     if (change.phase != Phase::Up)
         return;
-    if (meaning == Meaning::Mouse && first)
+    if (m_meaning == Meaning::Mouse && first)
         post_screen_input(input_at(sample, Kind::ButtonUp));
     if (leads)
-        meaning = Meaning::Over; // the fingers that stay have no part in anything new
-    fingers.erase(finger);
-    if (fingers.empty())
-        meaning = Meaning::Nothing;
+        m_meaning = Meaning::Over; // the fingers that stay have no part in anything new
+    m_fingers.erase(finger);
+    if (m_fingers.empty())
+        m_meaning = Meaning::Nothing;
 }
 
 std::optional<int> Fingers::PressCountsIn() const
 {
-    if (meaning != Meaning::Undecided)
+    if (m_meaning != Meaning::Undecided)
         return {};
-    const auto waited = int32_t(uint32_t(clock_milliseconds()) - held.front().time);
+    const auto waited = int32_t(uint32_t(clock_milliseconds()) - m_held.front().time);
     return std::clamp(patience - waited, 0, patience);
 }
 
@@ -133,26 +133,26 @@ void Fingers::LetPressCount()
 
 void Fingers::ActAsMouse()
 {
-    meaning = Meaning::Mouse;
-    for (size_t i = 0; i < held.size(); ++i) {
-        move_mouse(held[i]);
+    m_meaning = Meaning::Mouse;
+    for (size_t i = 0; i < m_held.size(); ++i) {
+        move_mouse(m_held[i]);
         if (i == 0)
-            post_screen_input(input_at(held[i], Kind::ButtonDown));
+            post_screen_input(input_at(m_held[i], Kind::ButtonDown));
     }
-    held.clear();
+    m_held.clear();
 }
 
 Fingers::Pair Fingers::MeasurePair() const
 {
-    const Finger &a = fingers[0], &b = fingers[1];
+    const Finger &a = m_fingers[0], &b = m_fingers[1];
     return {(a.x + b.x) / 2, (a.y + b.y) / 2, std::hypot(b.x - a.x, b.y - a.y), std::atan2(a.y - b.y, b.x - a.x)};
 }
 
 void Fingers::BeginGesture()
 {
-    meaning = Meaning::Gesture;
-    held.clear();
-    zoom = pan = turn = {false, MeasurePair()};
+    m_meaning = Meaning::Gesture;
+    m_held.clear();
+    m_zoom = m_pan = m_turn = {false, MeasurePair()};
 }
 
 void Fingers::FollowGesture()
@@ -173,11 +173,11 @@ void Fingers::FollowGesture()
         input.amount = int(std::lround(value()));
         post_screen_input(std::move(input));
     };
-    follow(pan, GestureKind::Pan, std::hypot(now.x - pan.start.x, now.y - pan.start.y), theme::scaled(least_pan),
+    follow(m_pan, GestureKind::Pan, std::hypot(now.x - m_pan.start.x, now.y - m_pan.start.y), theme::scaled(least_pan),
            [] { return 0.0; });
     // The first one tells how far apart they came down: what they hold follows them all the way.
-    follow(zoom, GestureKind::Zoom, now.distance - zoom.start.distance, theme::scaled(least_zoom),
-           [distance = zoom.running ? now.distance : zoom.start.distance] { return distance; });
-    follow(turn, GestureKind::Turn, turned(turn.start.angle, now.angle), least_turn,
-           [&] { return turned(turn.start.angle, now.angle) * 0x10000; });
+    follow(m_zoom, GestureKind::Zoom, now.distance - m_zoom.start.distance, theme::scaled(least_zoom),
+           [distance = m_zoom.running ? now.distance : m_zoom.start.distance] { return distance; });
+    follow(m_turn, GestureKind::Turn, turned(m_turn.start.angle, now.angle), least_turn,
+           [&] { return turned(m_turn.start.angle, now.angle) * 0x10000; });
 }

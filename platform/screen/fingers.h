@@ -52,11 +52,11 @@ private:
     void FollowGesture();
     Pair MeasurePair() const;
 
-    Meaning meaning = Meaning::Nothing;
+    Meaning m_meaning = Meaning::Nothing;
     bool TakeAlone(const FingerChange& change);
 
-    std::vector<int> alone;      // fingers that are touches of their own
-    std::vector<Finger> fingers; // the others, in the order in which they came down
-    std::vector<PenSample> held; // of the first, while undecided
-    Motion zoom, pan, turn;
+    std::vector<int> m_alone;      // fingers that are touches of their own
+    std::vector<Finger> m_fingers; // the others, in the order in which they came down
+    std::vector<PenSample> m_held; // of the first, while undecided
+    Motion m_zoom, m_pan, m_turn;
 };

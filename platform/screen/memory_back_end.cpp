@@ -12,16 +12,16 @@ constexpr int glances_a_step = 16;                   // a program that asks for 
 } // namespace
 
 MemoryBackEnd::MemoryBackEnd(int32_t width, int32_t height)
-    : width(width), height(height), pixels(size_t(width) * height)
+    : m_width(width), m_height(height), m_pixels(size_t(width) * height)
 {
 }
 
 void MemoryBackEnd::FetchInput()
 {
-    glances = 0;
+    m_glances = 0;
     if (script.empty())
         return;
-    waited = 0;
+    m_waited = 0;
     Step step = std::move(script.front());
     script.pop_front();
     if (pace > 0) {
@@ -43,7 +43,7 @@ void MemoryBackEnd::FetchInput()
 
 void MemoryBackEnd::Glance()
 {
-    if (++glances >= glances_a_step)
+    if (++m_glances >= glances_a_step)
         FetchInput();
 }
 
@@ -51,21 +51,21 @@ void MemoryBackEnd::Wait(int milliseconds)
 {
     if (!script.empty() || !waiting_screen_input().empty() || (post_more && post_more()))
         return;
-    std::unique_lock lock(mutex);
+    std::unique_lock lock(m_mutex);
     const bool timed = milliseconds >= 0;
     if (timed && holds_clock) {
-        if (!wake)
+        if (!m_wake)
             hold_clock(time += milliseconds);
-        if ((waited += milliseconds) > longest_wait_for_timers)
+        if ((m_waited += milliseconds) > longest_wait_for_timers)
             throw NothingToWaitFor("The program waits while only timers go on.");
-        if (waited > longest_wait_for_timers / 2) // perhaps for a thread that a busy machine holds up
-            woken.wait_for(lock, std::chrono::milliseconds(1 + milliseconds / 10), [this] { return wake; });
+        if (m_waited > longest_wait_for_timers / 2) // perhaps for a thread that a busy machine holds up
+            m_woken.wait_for(lock, std::chrono::milliseconds(1 + milliseconds / 10), [this] { return m_wake; });
     } else {
         const auto limit = timed ? std::chrono::milliseconds(milliseconds) : longest_wait_for_threads;
-        if (!woken.wait_for(lock, limit, [this] { return wake; }) && !timed)
+        if (!m_woken.wait_for(lock, limit, [this] { return m_wake; }) && !timed)
             throw NothingToWaitFor("The program waits for input, and none will come.");
     }
-    wake = false;
+    m_wake = false;
 }
 
 void MemoryBackEnd::Pause(int milliseconds)
@@ -78,38 +78,38 @@ void MemoryBackEnd::Pause(int milliseconds)
 
 void MemoryBackEnd::WakeUp()
 {
-    const std::lock_guard lock(mutex);
-    wake = true;
-    woken.notify_one();
+    const std::lock_guard lock(m_mutex);
+    m_wake = true;
+    m_woken.notify_one();
 }
 
 SIZE MemoryBackEnd::Size()
 {
-    return {width, height};
+    return {m_width, m_height};
 }
 
 Surface MemoryBackEnd::Frame()
 {
-    return {width, height, width, pixels.data()};
+    return {m_width, m_height, m_width, m_pixels.data()};
 }
 
 std::vector<MonitorInfo> MemoryBackEnd::Monitors()
 {
-    const RECT bounds{0, 0, width, height};
+    const RECT bounds{0, 0, m_width, m_height};
     return {{bounds, bounds, true, {}}};
 }
 
 void MemoryBackEnd::SetSize(int32_t new_width, int32_t new_height)
 {
-    width = new_width;
-    height = new_height;
-    pixels.assign(size_t(width) * height, 0);
-    redraw_screen({0, 0, width, height});
+    m_width = new_width;
+    m_height = new_height;
+    m_pixels.assign(size_t(m_width) * m_height, 0);
+    redraw_screen({0, 0, m_width, m_height});
 }
 
 void MemoryBackEnd::OfferClipboard(ClipboardContents contents)
 {
-    clipboard = std::move(contents);
-    clipboard_is_wanted = false;
-    ++clipboard_changes;
+    m_clipboard = std::move(contents);
+    m_clipboard_is_wanted = false;
+    ++m_clipboard_changes;
 }

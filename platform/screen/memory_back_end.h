@@ -34,12 +34,12 @@ public:
     void SetSize(int32_t width, int32_t height) override;
     ClipboardContents ReadClipboard(bool, bool want_picture) override
     {
-        clipboard_is_wanted = want_picture && clipboard.png_follows;
-        return clipboard;
+        m_clipboard_is_wanted = want_picture && m_clipboard.png_follows;
+        return m_clipboard;
     }
     void OfferClipboard(ClipboardContents contents) override;
-    uint32_t ClipboardChanges() override { return clipboard_changes; }
-    bool ClipboardIsWanted() override { return clipboard_is_wanted; }
+    uint32_t ClipboardChanges() override { return m_clipboard_changes; }
+    bool ClipboardIsWanted() override { return m_clipboard_is_wanted; }
 
     std::deque<Step> script;
     int64_t time = 1000; // of the clock that a test holds
@@ -49,14 +49,14 @@ public:
     const NativeCursor* cursor = nullptr;
 
 private:
-    int32_t width, height;
-    std::vector<uint32_t> pixels;
-    int glances = 0;
-    int64_t waited = 0; // since the last input
-    ClipboardContents clipboard;
-    uint32_t clipboard_changes = 0;
-    bool clipboard_is_wanted = false;
-    std::mutex mutex;
-    std::condition_variable woken;
-    bool wake = false;
+    int32_t m_width, m_height;
+    std::vector<uint32_t> m_pixels;
+    int m_glances = 0;
+    int64_t m_waited = 0; // since the last input
+    ClipboardContents m_clipboard;
+    uint32_t m_clipboard_changes = 0;
+    bool m_clipboard_is_wanted = false;
+    std::mutex m_mutex;
+    std::condition_variable m_woken;
+    bool m_wake = false;
 };

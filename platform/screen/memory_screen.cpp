@@ -35,12 +35,12 @@ void forget_input()
 }
 } // namespace
 
-MemoryScreen::MemoryScreen(int32_t width, int32_t height) : back_end(std::make_unique<MemoryBackEnd>(width, height))
+MemoryScreen::MemoryScreen(int32_t width, int32_t height) : m_back_end(std::make_unique<MemoryBackEnd>(width, height))
 {
-    back_end->holds_clock = true;
-    hold_clock(back_end->time);
+    m_back_end->holds_clock = true;
+    hold_clock(m_back_end->time);
     forget_input();
-    use_screen_back_end(back_end.get());
+    use_screen_back_end(m_back_end.get());
 }
 
 MemoryScreen::~MemoryScreen()
@@ -48,7 +48,7 @@ MemoryScreen::~MemoryScreen()
     while (const HWND window = GetWindow(nullptr, GW_CHILD)) // left by a test that ended early
         DestroyWindow(window);
     clear_queued_answers();
-    back_end->script.clear();
+    m_back_end->script.clear();
     forget_input();
     use_screen_back_end(nullptr);
     hold_clock(-1);
@@ -56,28 +56,28 @@ MemoryScreen::~MemoryScreen()
 
 void MemoryScreen::Post(ScreenInput input)
 {
-    input.time = uint32_t(back_end->time);
-    input.place = pointer;
-    back_end->script.push_back({std::move(input), {}});
+    input.time = uint32_t(m_back_end->time);
+    input.place = m_pointer;
+    m_back_end->script.push_back({std::move(input), {}});
 }
 
 // Each step of the mouse is one of a pen that always presses fully.
 void MemoryScreen::PostSample(bool down)
 {
     PenSample sample;
-    sample.time = uint32_t(back_end->time);
-    sample.x = pointer.x;
-    sample.y = pointer.y;
-    sample.down = pen_down = down;
+    sample.time = uint32_t(m_back_end->time);
+    sample.x = m_pointer.x;
+    sample.y = m_pointer.y;
+    sample.down = m_pen_down = down;
     sample.buttons = down;
-    back_end->script.back().sample = sample;
+    m_back_end->script.back().sample = sample;
 }
 
 void MemoryScreen::MoveMouse(int32_t x, int32_t y)
 {
-    pointer = {x, y};
+    m_pointer = {x, y};
     Post({});
-    PostSample(pen_down);
+    PostSample(m_pen_down);
 }
 
 void MemoryScreen::PressButton(int key)
@@ -140,10 +140,10 @@ void MemoryScreen::TypeText(const std::wstring& text)
 
 void MemoryScreen::Pen(const PenSample& sample)
 {
-    const bool was_down = std::exchange(pen_down, sample.down);
-    pointer = {int32_t(std::floor(sample.x)), int32_t(std::floor(sample.y))};
+    const bool was_down = std::exchange(m_pen_down, sample.down);
+    m_pointer = {int32_t(std::floor(sample.x)), int32_t(std::floor(sample.y))};
     Post({});
-    back_end->script.back().sample = sample;
+    m_back_end->script.back().sample = sample;
     if (sample.down != was_down)
         Post({.kind = sample.down ? Kind::ButtonDown : Kind::ButtonUp, .key = VK_LBUTTON});
 }
@@ -151,38 +151,38 @@ void MemoryScreen::Pen(const PenSample& sample)
 void MemoryScreen::PostFinger(int finger, bool down, bool moves)
 {
     using Phase = FingerChange::Phase;
-    const POINT place = fingers.at(finger);
+    const POINT place = m_fingers.at(finger);
     PenSample sample;
-    sample.time = uint32_t(back_end->time);
+    sample.time = uint32_t(m_back_end->time);
     sample.x = place.x;
     sample.y = place.y;
     sample.device = PenDevice::Touch;
     sample.down = down;
     sample.buttons = down;
-    back_end->script.push_back({{},
-                                {},
-                                FingerChange{!down   ? Phase::Up
-                                             : moves ? Phase::Move
-                                                     : Phase::Down,
-                                             finger, sample}});
+    m_back_end->script.push_back({{},
+                                  {},
+                                  FingerChange{!down   ? Phase::Up
+                                               : moves ? Phase::Move
+                                                       : Phase::Down,
+                                               finger, sample}});
 }
 
 void MemoryScreen::Touch(int finger, int32_t x, int32_t y)
 {
-    const bool moves = fingers.contains(finger);
-    fingers[finger] = {x, y};
+    const bool moves = m_fingers.contains(finger);
+    m_fingers[finger] = {x, y};
     PostFinger(finger, true, moves);
 }
 
 void MemoryScreen::LiftFinger(int finger)
 {
     PostFinger(finger, false, false);
-    fingers.erase(finger);
+    m_fingers.erase(finger);
 }
 
 void MemoryScreen::DropFiles(int32_t x, int32_t y, std::vector<std::wstring> paths)
 {
-    pointer = {x, y};
+    m_pointer = {x, y};
     Post({.kind = Kind::Drop, .paths = std::move(paths)});
 }
 
@@ -198,7 +198,7 @@ void MemoryScreen::CloseButton()
 
 void MemoryScreen::Resize(int32_t width, int32_t height)
 {
-    back_end->SetSize(width, height);
+    m_back_end->SetSize(width, height);
     Post({.kind = Kind::Resize});
 }
 
@@ -209,32 +209,32 @@ void MemoryScreen::Activate(bool active)
 
 const NativeCursor* MemoryScreen::Cursor() const
 {
-    return back_end->cursor;
+    return m_back_end->cursor;
 }
 
 void MemoryScreen::Advance(uint32_t milliseconds)
 {
-    hold_clock(back_end->time += milliseconds);
+    hold_clock(m_back_end->time += milliseconds);
 }
 
 void MemoryScreen::WhenWaiting(std::function<bool()> post_more)
 {
-    back_end->post_more = std::move(post_more);
+    m_back_end->post_more = std::move(post_more);
 }
 
 void MemoryScreen::SetPace(int milliseconds)
 {
-    back_end->pace = milliseconds;
+    m_back_end->pace = milliseconds;
 }
 
 void MemoryScreen::RunUntilIdle(const std::function<bool()>& step)
 {
     size_t left;
     do { // some input means nothing to anybody
-        left = back_end->script.size();
+        left = m_back_end->script.size();
         while (step ? step() : turn_message_loop()) {
         }
-    } while (back_end->script.size() < left && !back_end->script.empty());
+    } while (m_back_end->script.size() < left && !m_back_end->script.empty());
 }
 
 uint32_t MemoryScreen::Pixel(int32_t x, int32_t y)

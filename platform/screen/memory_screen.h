@@ -67,8 +67,8 @@ private:
     void PostSample(bool down);
     void PostFinger(int finger, bool down, bool moves);
 
-    std::unique_ptr<class MemoryBackEnd> back_end;
-    std::map<int, POINT> fingers; // that are down
-    POINT pointer{};              // where the posted input has led it
-    bool pen_down = false;
+    std::unique_ptr<class MemoryBackEnd> m_back_end;
+    std::map<int, POINT> m_fingers; // that are down
+    POINT m_pointer{};              // where the posted input has led it
+    bool m_pen_down = false;
 };

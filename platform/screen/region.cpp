@@ -45,36 +45,36 @@ bool same(const RECT& a, const RECT& b)
 class BandReader
 {
 public:
-    explicit BandReader(std::span<const RECT> rects) : rects(rects) { FindEnd(); }
+    explicit BandReader(std::span<const RECT> rects) : m_rects(rects) { FindEnd(); }
 
     int32_t NextEdge(int32_t y) const
     {
-        if (first == rects.size())
+        if (m_first == m_rects.size())
             return INT32_MAX;
-        return y < rects[first].top ? rects[first].top : rects[first].bottom;
+        return y < m_rects[m_first].top ? m_rects[m_first].top : m_rects[m_first].bottom;
     }
 
     std::span<const RECT> At(int32_t y)
     {
-        while (first < rects.size() && rects[first].bottom <= y) {
-            first = end;
+        while (m_first < m_rects.size() && m_rects[m_first].bottom <= y) {
+            m_first = m_end;
             FindEnd();
         }
-        if (first == rects.size() || rects[first].top > y)
+        if (m_first == m_rects.size() || m_rects[m_first].top > y)
             return {};
-        return rects.subspan(first, end - first);
+        return m_rects.subspan(m_first, m_end - m_first);
     }
 
 private:
     void FindEnd()
     {
-        end = first;
-        while (end < rects.size() && rects[end].top == rects[first].top)
-            ++end;
+        m_end = m_first;
+        while (m_end < m_rects.size() && m_rects[m_end].top == m_rects[m_first].top)
+            ++m_end;
     }
 
-    std::span<const RECT> rects;
-    size_t first = 0, end = 0;
+    std::span<const RECT> m_rects;
+    size_t m_first = 0, m_end = 0;
 };
 
 // Joins the band that starts at `band` to the one before it when both have the same spans.
@@ -111,15 +111,15 @@ void append_below(std::vector<RECT>& rects, const std::vector<RECT>& lower)
 NativeRegion::NativeRegion(const RECT& rect)
 {
     if (!is_empty(rect))
-        rects.push_back(rect);
+        m_rects.push_back(rect);
 }
 
 RECT NativeRegion::Bounds() const
 {
-    if (rects.empty())
+    if (m_rects.empty())
         return {};
-    RECT box{INT32_MAX, rects.front().top, INT32_MIN, rects.back().bottom};
-    for (const RECT& rect : rects) {
+    RECT box{INT32_MAX, m_rects.front().top, INT32_MIN, m_rects.back().bottom};
+    for (const RECT& rect : m_rects) {
         box.left = std::min(box.left, rect.left);
         box.right = std::max(box.right, rect.right);
     }
@@ -128,18 +128,18 @@ RECT NativeRegion::Bounds() const
 
 bool NativeRegion::Contains(POINT point) const
 {
-    return std::any_of(rects.begin(), rects.end(), [&](const RECT& rect) { return contains(rect, point); });
+    return std::any_of(m_rects.begin(), m_rects.end(), [&](const RECT& rect) { return contains(rect, point); });
 }
 
 bool NativeRegion::Touches(const RECT& part) const
 {
-    return std::any_of(rects.begin(), rects.end(),
+    return std::any_of(m_rects.begin(), m_rects.end(),
                        [&](const RECT& rect) { return !is_empty(intersection(rect, part)); });
 }
 
 void NativeRegion::Offset(int32_t dx, int32_t dy)
 {
-    for (RECT& rect : rects)
+    for (RECT& rect : m_rects)
         rect = moved(rect, dx, dy);
 }
 
@@ -148,7 +148,7 @@ template <class Keep>
 void NativeRegion::Combine(const NativeRegion& other, Keep keep)
 {
     std::vector<RECT> result;
-    BandReader ours(rects), theirs(other.rects);
+    BandReader ours(m_rects), theirs(other.m_rects);
     std::vector<int32_t> edges;
     size_t previous = 0;
     int32_t y = INT32_MIN;
@@ -185,19 +185,19 @@ void NativeRegion::Combine(const NativeRegion& other, Keep keep)
         ours.At(y);
         theirs.At(y);
     }
-    rects = std::move(result);
+    m_rects = std::move(result);
 }
 
 void NativeRegion::Unite(const NativeRegion& other)
 {
-    if (other.rects.empty())
+    if (other.m_rects.empty())
         return;
-    if (rects.empty()) {
-        rects = other.rects;
+    if (m_rects.empty()) {
+        m_rects = other.m_rects;
         return;
     }
-    if (rects.back().bottom <= other.rects.front().top) {
-        append_below(rects, other.rects);
+    if (m_rects.back().bottom <= other.m_rects.front().top) {
+        append_below(m_rects, other.m_rects);
         return;
     }
     Combine(other, [](bool a, bool b) { return a || b; });
@@ -205,8 +205,8 @@ void NativeRegion::Unite(const NativeRegion& other)
 
 void NativeRegion::Intersect(const NativeRegion& other)
 {
-    if (rects.size() == 1 && other.rects.size() == 1) {
-        *this = NativeRegion(intersection(rects[0], other.rects[0]));
+    if (m_rects.size() == 1 && other.m_rects.size() == 1) {
+        *this = NativeRegion(intersection(m_rects[0], other.m_rects[0]));
         return;
     }
     Combine(other, [](bool a, bool b) { return a && b; });
@@ -214,7 +214,7 @@ void NativeRegion::Intersect(const NativeRegion& other)
 
 void NativeRegion::Subtract(const NativeRegion& other)
 {
-    if (!rects.empty() && other.Touches(Bounds()))
+    if (!m_rects.empty() && other.Touches(Bounds()))
         Combine(other, [](bool a, bool b) { return a && !b; });
 }
 
@@ -225,5 +225,5 @@ void NativeRegion::ExclusiveOr(const NativeRegion& other)
 
 bool operator==(const NativeRegion& a, const NativeRegion& b)
 {
-    return std::equal(a.rects.begin(), a.rects.end(), b.rects.begin(), b.rects.end(), same);
+    return std::equal(a.m_rects.begin(), a.m_rects.end(), b.m_rects.begin(), b.m_rects.end(), same);
 }

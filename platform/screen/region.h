@@ -19,9 +19,9 @@ public:
     NativeRegion() = default;
     explicit NativeRegion(const RECT& rect);
 
-    bool Empty() const { return rects.empty(); }
+    bool Empty() const { return m_rects.empty(); }
     RECT Bounds() const;
-    std::span<const RECT> Rects() const { return rects; }
+    std::span<const RECT> Rects() const { return m_rects; }
     bool Contains(POINT point) const;
     bool Touches(const RECT& rect) const;
 
@@ -37,5 +37,5 @@ private:
     template <class Keep>
     void Combine(const NativeRegion& other, Keep keep);
 
-    std::vector<RECT> rects;
+    std::vector<RECT> m_rects;
 };

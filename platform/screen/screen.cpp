@@ -39,28 +39,28 @@ public:
     void Damage(const RECT& part)
     {
         if (!is_empty(part))
-            damage.Unite(NativeRegion(
+            m_damage.Unite(NativeRegion(
                 RECT{lower_step(part.left), lower_step(part.top), upper_step(part.right), upper_step(part.bottom)}));
     }
 
     void Present()
     {
-        last_frame = clock_milliseconds();
-        if (damage.Empty())
+        m_last_frame = clock_milliseconds();
+        if (m_damage.Empty())
             return;
         const Surface frame = screen_back_end().Frame();
         if (!frame.pixels)
             return; // there is no memory for it now; the next one shows all
-        NativeRegion part = damage;
+        NativeRegion part = m_damage;
         part.Intersect(NativeRegion(RECT{0, 0, frame.width, frame.height}));
         if (!part.Empty()) {
             Compose(frame, part);
             screen_back_end().Present(part.Rects());
         }
-        damage = {};
+        m_damage = {};
     }
 
-    bool FrameIsDue() const { return !damage.Empty() && clock_milliseconds() - last_frame >= frame_time; }
+    bool FrameIsDue() const { return !m_damage.Empty() && clock_milliseconds() - m_last_frame >= frame_time; }
 
     std::vector<ScreenWindow*> stack; // from top to bottom
 
@@ -74,7 +74,7 @@ private:
     static void AddShadow(const ScreenWindow& window, const NativeRegion& open, std::vector<Layer>& layers)
     {
         NativeRegion around(window.WithShadow());
-        around.Subtract(NativeRegion(window.place));
+        around.Subtract(NativeRegion(window.m_place));
         around.Intersect(open);
         if (!around.Empty())
             layers.push_back({&window, std::move(around), true});
@@ -87,21 +87,21 @@ private:
         for (const ScreenWindow* window : stack) {
             if (open.Empty())
                 break;
-            if (!window->visible || window->opacity == 0)
+            if (!window->m_visible || window->m_opacity == 0)
                 continue;
-            NativeRegion part(window->place);
-            if (window->shape) {
-                NativeRegion shape = *window->shape;
-                shape.Offset(window->place.left, window->place.top);
+            NativeRegion part(window->m_place);
+            if (window->m_shape) {
+                NativeRegion shape = *window->m_shape;
+                shape.Offset(window->m_place.left, window->m_place.top);
                 part.Intersect(shape);
             }
             part.Intersect(open);
             if (!part.Empty()) {
-                if (window->opacity == 255 && !window->translucent)
+                if (window->m_opacity == 255 && !window->m_translucent)
                     open.Subtract(part);
                 layers.push_back({window, std::move(part)});
             }
-            if (window->shadow > 0)
+            if (window->m_shadow > 0)
                 AddShadow(*window, open, layers);
         }
         for (const RECT& rect : open.Rects())
@@ -116,21 +116,21 @@ private:
         const Surface pixels = window.Pixels();
         for (const RECT& rect : layer.part.Rects()) {
             if (layer.shadow) {
-                shade_part(frame, rect, window.place, window.shadow);
+                shade_part(frame, rect, window.m_place, window.m_shadow);
                 continue;
             }
-            const ComposeStep step{frame, pixels, window.place.left, window.place.top, rect};
-            if (window.translucent)
-                blend_part(step, window.opacity);
-            else if (window.opacity < 255)
-                fade_part(step, window.opacity);
+            const ComposeStep step{frame, pixels, window.m_place.left, window.m_place.top, rect};
+            if (window.m_translucent)
+                blend_part(step, window.m_opacity);
+            else if (window.m_opacity < 255)
+                fade_part(step, window.m_opacity);
             else
                 copy_part(step);
         }
     }
 
-    NativeRegion damage;
-    uint64_t last_frame = 0;
+    NativeRegion m_damage;
+    uint64_t m_last_frame = 0;
 };
 
 ScreenWindow::ScreenWindow()
@@ -154,25 +154,25 @@ void ScreenWindow::Place(const RECT& new_place)
     if (width != before.width || height != before.height) {
         const size_t count = size_t(width) * size_t(height);
         std::shared_ptr<uint32_t[]> pixels(new uint32_t[count]);
-        std::fill_n(pixels.get(), count, translucent ? 0 : theme::face & 0xFFFFFF);
+        std::fill_n(pixels.get(), count, m_translucent ? 0 : theme::face & 0xFFFFFF);
         for (int32_t y = 0; y < std::min(height, before.height); ++y)
             std::memcpy(&pixels[size_t(y) * width], before.row(y), size_t(std::min(width, before.width)) * 4);
-        memory = std::move(pixels);
+        m_memory = std::move(pixels);
     }
-    place = {new_place.left, new_place.top, new_place.left + width, new_place.top + height};
+    m_place = {new_place.left, new_place.top, new_place.left + width, new_place.top + height};
     ChangedOnScreen();
 }
 
 Surface ScreenWindow::Pixels() const
 {
-    const int32_t width = place.right - place.left;
-    return {width, place.bottom - place.top, width, memory.get()};
+    const int32_t width = m_place.right - m_place.left;
+    return {width, m_place.bottom - m_place.top, width, m_memory.get()};
 }
 
 void ScreenWindow::Changed(const RECT& part)
 {
-    if (visible)
-        Compositor::Instance().Damage(intersection(moved(part, place.left, place.top), place));
+    if (m_visible)
+        Compositor::Instance().Damage(intersection(moved(part, m_place.left, m_place.top), m_place));
 }
 
 void ScreenWindow::Changed(const NativeRegion& part)
@@ -183,68 +183,68 @@ void ScreenWindow::Changed(const NativeRegion& part)
 
 void ScreenWindow::ChangedOnScreen()
 {
-    if (visible)
+    if (m_visible)
         Compositor::Instance().Damage(WithShadow());
 }
 
 RECT ScreenWindow::WithShadow() const
 {
-    return {place.left - shadow, place.top - shadow, place.right + shadow, place.bottom + 2 * shadow};
+    return {m_place.left - m_shadow, m_place.top - m_shadow, m_place.right + m_shadow, m_place.bottom + 2 * m_shadow};
 }
 
 void ScreenWindow::SetShadow(int size)
 {
     ChangedOnScreen();
-    shadow = size;
+    m_shadow = size;
     ChangedOnScreen();
 }
 
 void ScreenWindow::Show(bool show)
 {
-    if (show == visible)
+    if (show == m_visible)
         return;
-    visible = true;
+    m_visible = true;
     ChangedOnScreen();
-    visible = show;
+    m_visible = show;
 }
 
 void ScreenWindow::SetShape(std::optional<NativeRegion> new_shape)
 {
-    shape = std::move(new_shape);
+    m_shape = std::move(new_shape);
     ChangedOnScreen();
 }
 
 void ScreenWindow::SetOpacity(uint8_t new_opacity)
 {
-    if (opacity == new_opacity)
+    if (m_opacity == new_opacity)
         return;
-    opacity = new_opacity;
+    m_opacity = new_opacity;
     ChangedOnScreen();
 }
 
 void ScreenWindow::SetTranslucent(bool new_translucent)
 {
-    if (translucent == new_translucent)
+    if (m_translucent == new_translucent)
         return;
-    translucent = new_translucent;
-    if (translucent)
-        std::fill_n(memory.get(), size_t(Pixels().width) * size_t(Pixels().height), 0);
+    m_translucent = new_translucent;
+    if (m_translucent)
+        std::fill_n(m_memory.get(), size_t(Pixels().width) * size_t(Pixels().height), 0);
     ChangedOnScreen();
 }
 
 void ScreenWindow::SetClickThrough(bool through)
 {
-    click_through = through;
+    m_click_through = through;
 }
 
 bool ScreenWindow::Hit(POINT point) const
 {
-    if (!visible || click_through || !contains(place, point))
+    if (!m_visible || m_click_through || !contains(m_place, point))
         return false;
-    const POINT inside{point.x - place.left, point.y - place.top};
-    if (shape && !shape->Contains(inside))
+    const POINT inside{point.x - m_place.left, point.y - m_place.top};
+    if (m_shape && !m_shape->Contains(inside))
         return false;
-    return !translucent || Pixels().row(inside.y)[inside.x] >> 24 != 0;
+    return !m_translucent || Pixels().row(inside.y)[inside.x] >> 24 != 0;
 }
 
 void ScreenWindow::MoveBelow(const ScreenWindow* other)

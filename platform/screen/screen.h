@@ -30,16 +30,16 @@ public:
     // Keeps the pixels that both sizes share. New ones have the colour of palettes and dialogs until they are painted;
     // those of translucent windows are 0.
     void Place(const RECT& place);
-    const RECT& Bounds() const { return place; }
+    const RECT& Bounds() const { return m_place; }
 
     // Holds the pixels for as long as somebody draws into them, also when the window changes its size.
-    std::shared_ptr<uint32_t[]> Memory() const { return memory; }
+    std::shared_ptr<uint32_t[]> Memory() const { return m_memory; }
     Surface Pixels() const;
     void Changed(const RECT& part); // in the window's own coordinates
     void Changed(const NativeRegion& part);
 
     void Show(bool visible);
-    bool Visible() const { return visible; }
+    bool Visible() const { return m_visible; }
 
     void SetShape(std::optional<NativeRegion> shape); // own coordinates; none: the whole rectangle
     void SetOpacity(uint8_t opacity);
@@ -57,14 +57,14 @@ private:
     void ChangedOnScreen();
     RECT WithShadow() const;
 
-    RECT place{};
-    std::shared_ptr<uint32_t[]> memory;
-    std::optional<NativeRegion> shape;
-    uint8_t opacity = 255;
-    bool visible = false;
-    bool translucent = false;
-    bool click_through = false;
-    int shadow = 0;
+    RECT m_place{};
+    std::shared_ptr<uint32_t[]> m_memory;
+    std::optional<NativeRegion> m_shape;
+    uint8_t m_opacity = 255;
+    bool m_visible = false;
+    bool m_translucent = false;
+    bool m_click_through = false;
+    int m_shadow = 0;
 };
 
 // Shows the desktop in a window of the X display, unless a test has a screen of its own. False when there is no

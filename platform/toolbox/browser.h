@@ -36,7 +36,7 @@ public:
     bool Has(uint32_t entry) const;
 
     void Select(uint32_t entry); // 0: none
-    uint32_t Selected() const { return selection; }
+    uint32_t Selected() const { return m_selection; }
     void Reveal(uint32_t entry, bool centre);
 
     void Draw();
@@ -61,12 +61,12 @@ private:
     void DrawHeader();
     void ClickBar(Point point);
 
-    WindowPtr window;
-    Rect place;
-    std::vector<Column> columns;
-    Callbacks callbacks;
-    std::vector<Row> rows;
-    uint32_t selection = 0;
-    int first_line = 0;
-    ControlRef bar;
+    WindowPtr m_window;
+    Rect m_place;
+    std::vector<Column> m_columns;
+    Callbacks m_callbacks;
+    std::vector<Row> m_rows;
+    uint32_t m_selection = 0;
+    int m_first_line = 0;
+    ControlRef m_bar;
 };

@@ -13,19 +13,19 @@ class Scale
 {
 public:
     Scale(int32_t from, int32_t from_end, int32_t to, int32_t to_end)
-        : from(from), to(to), from_size(from_end - from), to_size(to_end - to)
+        : m_from(from), m_to(to), m_from_size(from_end - from), m_to_size(to_end - to)
     {
     }
 
     int32_t operator()(int32_t at) const
     {
-        return from + int32_t((2 * int64_t(at - to) + 1) * from_size / (2 * int64_t(to_size)));
+        return m_from + int32_t((2 * int64_t(at - m_to) + 1) * m_from_size / (2 * int64_t(m_to_size)));
     }
 
-    bool Plain() const { return from_size == to_size; }
+    bool Plain() const { return m_from_size == m_to_size; }
 
 private:
-    int32_t from, to, from_size, to_size;
+    int32_t m_from, m_to, m_from_size, m_to_size;
 };
 
 bool usable(const PixMap* map)
@@ -128,22 +128,22 @@ struct Copy {
 class Snapshot
 {
 public:
-    Snapshot(const PixMap& map, const Rect& rect) : copy(map)
+    Snapshot(const PixMap& map, const Rect& rect) : m_copy(map)
     {
         const int32_t top = std::clamp(rect.top, map.bounds.top, map.bounds.bottom);
         const int32_t bottom = std::clamp<int32_t>(rect.bottom, top, map.bounds.bottom);
         const Ptr start = map.baseAddr + ptrdiff_t(top - map.bounds.top) * map.rowBytes;
-        bytes.assign(start, start + ptrdiff_t(bottom - top) * map.rowBytes);
-        copy.baseAddr = bytes.data();
-        copy.bounds.top = int16_t(top);
-        copy.bounds.bottom = int16_t(bottom);
+        m_bytes.assign(start, start + ptrdiff_t(bottom - top) * map.rowBytes);
+        m_copy.baseAddr = m_bytes.data();
+        m_copy.bounds.top = int16_t(top);
+        m_copy.bounds.bottom = int16_t(bottom);
     }
 
-    const PixMap& Map() const { return copy; }
+    const PixMap& Map() const { return m_copy; }
 
 private:
-    PixMap copy;
-    std::vector<uint8_t> bytes;
+    PixMap m_copy;
+    std::vector<uint8_t> m_bytes;
 };
 
 void copy_pixels(const PixMap& from, const PixMap& to, const Rect& from_rect, const Rect& to_rect, int16_t mode,

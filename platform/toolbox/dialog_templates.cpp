@@ -8,37 +8,37 @@ namespace
 class Fields
 {
 public:
-    explicit Fields(std::span<const uint8_t> record) : record(record) {}
+    explicit Fields(std::span<const uint8_t> record) : m_record(record) {}
 
     template <class Value>
     Value Take()
     {
         Value value{};
-        if (at + sizeof value > record.size())
-            damaged = true;
+        if (m_at + sizeof value > m_record.size())
+            m_damaged = true;
         else
-            std::memcpy(&value, record.data() + at, sizeof value);
-        at += sizeof value;
+            std::memcpy(&value, m_record.data() + m_at, sizeof value);
+        m_at += sizeof value;
         return value;
     }
 
     std::string Text(size_t length)
     {
-        if (damaged || length > record.size() - at) {
-            damaged = true;
+        if (m_damaged || length > m_record.size() - m_at) {
+            m_damaged = true;
             return {};
         }
-        const auto* start = reinterpret_cast<const char*>(record.data()) + at;
-        at += length;
+        const auto* start = reinterpret_cast<const char*>(m_record.data()) + m_at;
+        m_at += length;
         return {start, length};
     }
 
-    bool Damaged() const { return damaged; }
+    bool Damaged() const { return m_damaged; }
 
 private:
-    std::span<const uint8_t> record;
-    size_t at = 0;
-    bool damaged = false;
+    std::span<const uint8_t> m_record;
+    size_t m_at = 0;
+    bool m_damaged = false;
 };
 
 bool names_resource(int kind)

@@ -57,12 +57,12 @@ bool hand_out(std::optional<EventRecord> event, EventRecord* result)
 class ClosingAccepted
 {
 public:
-    ClosingAccepted() : before_(accept_closing(true)) {}
-    ~ClosingAccepted() { accept_closing(before_); } // whoever waited outside goes on waiting
+    ClosingAccepted() : m_before(accept_closing(true)) {}
+    ~ClosingAccepted() { accept_closing(m_before); } // whoever waited outside goes on waiting
     ClosingAccepted(const ClosingAccepted&) = delete;
 
 private:
-    const bool before_;
+    const bool m_before;
 };
 
 struct InstalledHandler {

@@ -2,22 +2,22 @@
 
 #include <tuple>
 
-FontLetters::FontLetters(const NativeFont& font) : font(font), metrics(text_metrics(font)) {}
+FontLetters::FontLetters(const NativeFont& font) : m_font(font), m_metrics(text_metrics(font)) {}
 
 const Letter& FontLetters::operator[](wchar_t character)
 {
-    const auto known = letters.find(character);
-    if (known != letters.end())
+    const auto known = m_letters.find(character);
+    if (known != m_letters.end())
         return known->second;
     const std::wstring text(1, character);
     Letter letter;
-    letter.width = measure_text(text, font).cx;
+    letter.width = measure_text(text, m_font).cx;
     letter.mask = NativeBitmap(letter.width + 2 * Room(), Height());
     Graphics graphics(letter.mask);
-    graphics.SetFont(font);
+    graphics.SetFont(m_font);
     graphics.DrawString(text, float(Room()), float(Ascent()), 0xFFFFFFFF);
-    pixels += int64_t(letter.mask.Width()) * letter.mask.Height();
-    return letters.emplace(character, std::move(letter)).first->second;
+    m_pixels += int64_t(letter.mask.Width()) * letter.mask.Height();
+    return m_letters.emplace(character, std::move(letter)).first->second;
 }
 
 FontLetters& port_letters(const GrafPort& port)

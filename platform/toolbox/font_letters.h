@@ -17,16 +17,16 @@ public:
     explicit FontLetters(const NativeFont& font);
 
     const Letter& operator[](wchar_t character);
-    int Ascent() const { return int(metrics.ascent); }
-    int Height() const { return int(metrics.ascent) + int(metrics.descent); }
-    int Room() const { return Ascent() / 2; } // slanted letters reach out of their width
-    int64_t Pixels() const { return pixels; } // of all letters so far
+    int Ascent() const { return int(m_metrics.ascent); }
+    int Height() const { return int(m_metrics.ascent) + int(m_metrics.descent); }
+    int Room() const { return Ascent() / 2; }   // slanted letters reach out of their width
+    int64_t Pixels() const { return m_pixels; } // of all letters so far
 
 private:
-    NativeFont font;
-    FontMetrics metrics;
-    std::map<wchar_t, Letter> letters;
-    int64_t pixels = 0;
+    NativeFont m_font;
+    FontMetrics m_metrics;
+    std::map<wchar_t, Letter> m_letters;
+    int64_t m_pixels = 0;
 };
 
 FontLetters& port_letters(const GrafPort& port); // until the next call

@@ -92,24 +92,24 @@ void set_visible(ListRec& list, int top, int left)
 class ListPort
 {
 public:
-    explicit ListPort(const ListRec& list) : current(list.port), kept(NewRgn())
+    explicit ListPort(const ListRec& list) : m_current(list.port), m_kept(NewRgn())
     {
-        GetClip(kept);
+        GetClip(m_kept);
         const RgnHandle view = NewRgn();
         RectRgn(view, &list.rView);
-        SectRgn(kept, view, view);
+        SectRgn(m_kept, view, view);
         SetClip(view);
         DisposeRgn(view);
     }
     ~ListPort()
     {
-        SetClip(kept);
-        DisposeRgn(kept);
+        SetClip(m_kept);
+        DisposeRgn(m_kept);
     }
 
 private:
-    CurrentPort current;
-    RgnHandle kept;
+    CurrentPort m_current;
+    RgnHandle m_kept;
 };
 
 void draw_text_cell(const ListRec& list, const ListCell& cell, const Rect& rect)

@@ -40,7 +40,7 @@ void PictureWriter::Put(const RGBColor& colour)
 
 void PictureWriter::Command(uint16_t command)
 {
-    if (bytes.size() % 2 != 0)
+    if (m_bytes.size() % 2 != 0)
         Byte(0);
     Word(command);
 }
@@ -50,25 +50,25 @@ void PictureReader::Read(uint8_t* to, size_t count)
     if (count == 0)
         return;
     std::memset(to, 0, count);
-    if (procedures) {
+    if (m_procedures) {
         for (size_t done = 0; done < count;) {
             const size_t part = std::min<size_t>(count - done, 0x7FFF);
-            procedures->getPic(to + done, int16_t(part));
+            m_procedures->getPic(to + done, int16_t(part));
             done += part;
         }
-    } else if (count <= data.size() - position) {
-        std::memcpy(to, data.data() + position, count);
+    } else if (count <= m_data.size() - m_position) {
+        std::memcpy(to, m_data.data() + m_position, count);
     } else {
-        failed = true;
+        m_failed = true;
         return;
     }
-    position += count;
+    m_position += count;
 }
 
 void PictureReader::Skip(size_t count)
 {
     uint8_t unused[0x4000];
-    while (count > 0 && !failed) {
+    while (count > 0 && !m_failed) {
         const size_t part = std::min(count, sizeof unused);
         Read(unused, part);
         count -= part;
@@ -174,9 +174,9 @@ void PictureWriter::Put(const NativeRegion& region)
         row(bottom, {});
         rows.Word(end_of_row);
     }
-    Word(int(10 + rows.bytes.size()));
+    Word(int(10 + rows.m_bytes.size()));
     Put(toolbox_rect(region.Bounds()));
-    Put(rows.bytes);
+    Put(rows.m_bytes);
 }
 
 NativeRegion PictureReader::Region()
@@ -187,7 +187,7 @@ NativeRegion PictureReader::Region()
         return NativeRegion(native_rect(bounds));
     const auto next = [&] {
         left -= 2;
-        return left < 0 || failed ? end_of_row : Word();
+        return left < 0 || m_failed ? end_of_row : Word();
     };
     std::vector<RECT> runs;
     Changes row;
@@ -231,13 +231,13 @@ bool PictureReader::PackedRow(std::span<uint8_t> row, int row_bytes)
 {
     if (row_bytes < 8) {
         Read(row.data(), row.size());
-        return !failed;
+        return !m_failed;
     }
     std::vector<uint8_t> packed(size_t(row_bytes > 250 ? uint16_t(Word()) : Byte()));
     Read(packed.data(), packed.size());
     const uint8_t* from = packed.data();
     uint8_t* to = row.data();
-    return !failed && UnpackBits(from, packed.data() + packed.size(), to, int32_t(row.size()));
+    return !m_failed && UnpackBits(from, packed.data() + packed.size(), to, int32_t(row.size()));
 }
 
 // Bitmaps

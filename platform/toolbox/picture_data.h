@@ -57,29 +57,29 @@ enum PictureCommand : uint16_t {
 class PictureWriter
 {
 public:
-    void Byte(int value) { bytes.push_back(uint8_t(value)); }
+    void Byte(int value) { m_bytes.push_back(uint8_t(value)); }
     void Word(int value);
     void Long(int64_t value);
     void Put(const Rect& rect);
     void Put(Point point);
     void Put(const NativeRegion& region);
     void Put(const RGBColor& colour);
-    void Put(std::span<const uint8_t> data) { bytes.insert(bytes.end(), data.begin(), data.end()); }
+    void Put(std::span<const uint8_t> data) { m_bytes.insert(m_bytes.end(), data.begin(), data.end()); }
     void Command(uint16_t command); // starts at an even offset
     void PackedRow(std::span<const uint8_t> row, int row_bytes);
 
-    const std::vector<uint8_t>& Bytes() const { return bytes; }
+    const std::vector<uint8_t>& Bytes() const { return m_bytes; }
 
 private:
-    std::vector<uint8_t> bytes;
+    std::vector<uint8_t> m_bytes;
 };
 
 // Reads from memory or from a port's own procedure. After the end of the data everything reads as 0 and Failed() holds.
 class PictureReader
 {
 public:
-    explicit PictureReader(std::span<const uint8_t> data) : data(data) {}
-    explicit PictureReader(const StdProcs& procedures) : procedures(&procedures) {}
+    explicit PictureReader(std::span<const uint8_t> data) : m_data(data) {}
+    explicit PictureReader(const StdProcs& procedures) : m_procedures(&procedures) {}
 
     void Read(uint8_t* to, size_t count);
     void Skip(size_t count);
@@ -93,15 +93,15 @@ public:
     NativeRegion Region();
     bool PackedRow(std::span<uint8_t> row, int row_bytes);
 
-    bool Failed() const { return failed; }
-    void Fail() { failed = true; }
-    size_t Position() const { return position; }
+    bool Failed() const { return m_failed; }
+    void Fail() { m_failed = true; }
+    size_t Position() const { return m_position; }
 
 private:
-    std::span<const uint8_t> data;
-    const StdProcs* procedures = nullptr;
-    size_t position = 0;
-    bool failed = false;
+    std::span<const uint8_t> m_data;
+    const StdProcs* m_procedures = nullptr;
+    size_t m_position = 0;
+    bool m_failed = false;
 };
 
 // The pixels of a bitmap command with what it says about drawing them.

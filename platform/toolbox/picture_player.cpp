@@ -68,48 +68,48 @@ constexpr int largest_arc = 16384;
 class PortSettings
 {
 public:
-    explicit PortSettings(GrafPort& port) : port(port), kept(port) { GetClip(clip); }
+    explicit PortSettings(GrafPort& port) : m_port(port), m_kept(port) { GetClip(m_clip); }
     ~PortSettings()
     {
-        kept.clipRgn = port.clipRgn;
-        port = kept;
-        SetClip(clip);
-        DisposeRgn(clip);
+        m_kept.clipRgn = m_port.clipRgn;
+        m_port = m_kept;
+        SetClip(m_clip);
+        DisposeRgn(m_clip);
     }
-    const NativeRegion& Clip() const { return *(*clip)->pixels; }
+    const NativeRegion& Clip() const { return *(*m_clip)->pixels; }
 
 private:
-    GrafPort& port;
-    GrafPort kept;
-    RgnHandle clip = NewRgn();
+    GrafPort& m_port;
+    GrafPort m_kept;
+    RgnHandle m_clip = NewRgn();
 };
 
 class PicturePlayer
 {
 public:
     PicturePlayer(PictureReader& reader, const Rect& frame, const Rect& to)
-        : reader(reader), place{frame, to}, port(current_port()), settings(port)
+        : m_reader(reader), m_place{frame, to}, m_port(current_port()), m_settings(m_port)
     {
         PenNormal();
-        port.foreColor = {0, 0, 0};
-        port.backColor = {0xFFFF, 0xFFFF, 0xFFFF};
-        port.textFont = port.textSize = port.textFace = 0;
-        port.textMode = srcOr;
+        m_port.foreColor = {0, 0, 0};
+        m_port.backColor = {0xFFFF, 0xFFFF, 0xFFFF};
+        m_port.textFont = m_port.textSize = m_port.textFace = 0;
+        m_port.textMode = srcOr;
     }
 
     void Play()
     {
-        const int first = reader.Byte();
+        const int first = m_reader.Byte();
         if (first == kVersionCommand) {
-            reader.Byte();
+            m_reader.Byte();
         } else {
-            reader.Skip(3); // the rest of the command and the version
-            wide_commands = true;
+            m_reader.Skip(3); // the rest of the command and the version
+            m_wide_commands = true;
         }
-        while (!reader.Failed()) {
-            if (wide_commands && reader.Position() % 2 != 0)
-                reader.Byte();
-            const uint16_t command = wide_commands ? uint16_t(reader.Word()) : uint16_t(reader.Byte());
+        while (!m_reader.Failed()) {
+            if (m_wide_commands && m_reader.Position() % 2 != 0)
+                m_reader.Byte();
+            const uint16_t command = m_wide_commands ? uint16_t(m_reader.Word()) : uint16_t(m_reader.Byte());
             if (command == kEndCommand)
                 return;
             Do(command);
@@ -138,61 +138,61 @@ private:
     {
         switch (command) {
         case kClipCommand: {
-            NativeRegion clip = place(reader.Region());
-            clip.Intersect(settings.Clip());
-            set_pixels(port.clipRgn, clip);
+            NativeRegion clip = m_place(m_reader.Region());
+            clip.Intersect(m_settings.Clip());
+            set_pixels(m_port.clipRgn, clip);
             return true;
         }
         case kTextFontCommand:
-            port.textFont = reader.Word();
+            m_port.textFont = m_reader.Word();
             return true;
         case kTextFaceCommand:
-            port.textFace = int16_t(reader.Byte());
+            m_port.textFace = int16_t(m_reader.Byte());
             return true;
         case kTextModeCommand:
-            port.textMode = reader.Word();
+            m_port.textMode = m_reader.Word();
             return true;
         case kTextSizeCommand:
-            port.textSize = std::min(place.Size(reader.Word()), largest_text);
+            m_port.textSize = std::min(m_place.Size(m_reader.Word()), largest_text);
             return true;
         case kPenSizeCommand: {
-            const Point size = reader.Place();
-            port.penSize = {place.Size(size.v), place.Size(size.h)};
+            const Point size = m_reader.Place();
+            m_port.penSize = {m_place.Size(size.v), m_place.Size(size.h)};
             return true;
         }
         case kPenModeCommand:
-            port.penMode = reader.Word();
+            m_port.penMode = m_reader.Word();
             return true;
         case kPenPatternCommand:
-            port.penPattern = reader.Bits();
+            m_port.penPattern = m_reader.Bits();
             return true;
         case kBackPixelPatternCommand:
             PixelPattern();
             return true;
         case kPenPixelPatternCommand:
-            port.penPattern = PixelPattern();
+            m_port.penPattern = PixelPattern();
             return true;
         case kFillPixelPatternCommand:
-            fill_pattern = PixelPattern();
+            m_fill_pattern = PixelPattern();
             return true;
         case kFillPatternCommand:
-            fill_pattern = reader.Bits();
+            m_fill_pattern = m_reader.Bits();
             return true;
         case kOvalSizeCommand: {
-            const Point size = reader.Place();
-            oval = {place.Size(size.v), place.Size(size.h)};
+            const Point size = m_reader.Place();
+            m_oval = {m_place.Size(size.v), m_place.Size(size.h)};
             return true;
         }
         case kOriginCommand: {
-            const int16_t dh = reader.Word(), dv = reader.Word();
-            MacOffsetRect(&place.from, dh, dv);
+            const int16_t dh = m_reader.Word(), dv = m_reader.Word();
+            MacOffsetRect(&m_place.from, dh, dv);
             return true;
         }
         case kForeColourCommand:
-            port.foreColor = reader.Colour();
+            m_port.foreColor = m_reader.Colour();
             return true;
         case kBackColourCommand:
-            port.backColor = reader.Colour();
+            m_port.backColor = m_reader.Colour();
             return true;
         case kHeaderCommand:
             Header();
@@ -206,58 +206,58 @@ private:
     Pattern PixelPattern()
     {
         constexpr int16_t one_colour = 2;
-        const int16_t kind = reader.Word();
-        const Pattern plain = reader.Bits();
+        const int16_t kind = m_reader.Word();
+        const Pattern plain = m_reader.Bits();
         if (kind == one_colour)
-            reader.Colour();
+            m_reader.Colour();
         else
-            skip_pixel_map(reader);
+            skip_pixel_map(m_reader);
         return plain;
     }
 
     // An extended header (-2) brings the rectangle that the commands' coordinates refer to.
     void Header()
     {
-        const bool extended = reader.Word() == -2;
-        reader.Skip(2 + 4 + 4);
-        const Rect source = reader.Rectangle();
-        reader.Skip(4);
+        const bool extended = m_reader.Word() == -2;
+        m_reader.Skip(2 + 4 + 4);
+        const Rect source = m_reader.Rectangle();
+        m_reader.Skip(4);
         if (extended && source.right > source.left && source.bottom > source.top)
-            place.from = source;
+            m_place.from = source;
     }
 
     void Lines(uint16_t command)
     {
-        Point from = pen;
+        Point from = m_pen;
         if (command == kLineCommand || command == kShortLineCommand)
-            from = reader.Place();
+            from = m_reader.Place();
         Point to = from;
         if (command <= kLineFromCommand) {
-            to = reader.Place();
+            to = m_reader.Place();
         } else {
-            to.h = int16_t(to.h + int8_t(reader.Byte()));
-            to.v = int16_t(to.v + int8_t(reader.Byte()));
+            to.h = int16_t(to.h + int8_t(m_reader.Byte()));
+            to.v = int16_t(to.v + int8_t(m_reader.Byte()));
         }
-        pen = to;
-        port.penPlace = place(from);
-        const Point end = place(to);
+        m_pen = to;
+        m_port.penPlace = m_place(from);
+        const Point end = m_place(to);
         MacLineTo(end.h, end.v);
     }
 
     void Text(uint16_t command)
     {
         if (command == kLongTextCommand)
-            text_place = reader.Place();
+            m_text_place = m_reader.Place();
         if (command == kDHTextCommand || command == kDHDVTextCommand)
-            text_place.h = int16_t(text_place.h + reader.Byte());
+            m_text_place.h = int16_t(m_text_place.h + m_reader.Byte());
         if (command == kDVTextCommand || command == kDHDVTextCommand)
-            text_place.v = int16_t(text_place.v + reader.Byte());
+            m_text_place.v = int16_t(m_text_place.v + m_reader.Byte());
         uint8_t text[256];
-        text[0] = uint8_t(reader.Byte());
-        reader.Read(text + 1, text[0]);
-        if (reader.Failed())
+        text[0] = uint8_t(m_reader.Byte());
+        m_reader.Read(text + 1, text[0]);
+        if (m_reader.Failed())
             return;
-        port.penPlace = place(text_place);
+        m_port.penPlace = m_place(m_text_place);
         DrawString(text);
     }
 
@@ -267,19 +267,19 @@ private:
         const auto verb = Verb(command & 7);
         const int family = command & 0xF0;
         if (!again && family < kPolygonCommands)
-            last.rect = reader.Rectangle();
+            m_last.rect = m_reader.Rectangle();
         else if (!again)
-            last_region = family == kPolygonCommands ? Polygon() : reader.Region();
-        if (verb > Verb::Fill || reader.Failed())
+            m_last_region = family == kPolygonCommands ? Polygon() : m_reader.Region();
+        if (verb > Verb::Fill || m_reader.Failed())
             return;
         if (family >= kPolygonCommands) {
-            DrawRegion(verb, place(last_region));
+            DrawRegion(verb, m_place(m_last_region));
             return;
         }
         const Shape::Kind kind = family == kRectangleCommands        ? Shape::Kind::Rectangle
                                  : family == kRoundRectangleCommands ? Shape::Kind::RoundRectangle
                                                                      : Shape::Kind::Oval;
-        draw_shape(verb, {kind, place(last.rect), oval}, &fill_pattern);
+        draw_shape(verb, {kind, m_place(m_last.rect), m_oval}, &m_fill_pattern);
     }
 
     // Pieces of an oval; angles run clockwise from the top.
@@ -287,11 +287,11 @@ private:
     {
         const auto verb = Verb(command & 7);
         if (!(command & 8))
-            arc = reader.Rectangle();
-        const int16_t start = reader.Word(), sweep = reader.Word();
-        if (verb > Verb::Fill || reader.Failed())
+            m_arc = m_reader.Rectangle();
+        const int16_t start = m_reader.Word(), sweep = m_reader.Word();
+        if (verb > Verb::Fill || m_reader.Failed())
             return;
-        const Rect rect = place(arc);
+        const Rect rect = m_place(m_arc);
         if (rect.right - rect.left > largest_arc || rect.bottom - rect.top > largest_arc)
             return;
         const FRect box{float(rect.left), float(rect.top), float(rect.right - rect.left),
@@ -299,8 +299,8 @@ private:
         NativeRegion piece = Path().Pie(box, float(start) - 90, float(sweep)).Region();
         piece.Intersect(oval_region(rect));
         if (verb == Verb::Frame)
-            piece.Subtract(oval_region(toolbox_rect({rect.left + port.penSize.h, rect.top + port.penSize.v,
-                                                     rect.right - port.penSize.h, rect.bottom - port.penSize.v})));
+            piece.Subtract(oval_region(toolbox_rect({rect.left + m_port.penSize.h, rect.top + m_port.penSize.v,
+                                                     rect.right - m_port.penSize.h, rect.bottom - m_port.penSize.v})));
         DrawRegion(verb == Verb::Frame ? Verb::Paint : verb, piece);
     }
 
@@ -308,18 +308,18 @@ private:
     {
         const RgnHandle region = NewRgn();
         set_pixels(region, pixels);
-        draw_shape(verb, {Shape::Kind::Region, {}, {}, region}, &fill_pattern);
+        draw_shape(verb, {Shape::Kind::Region, {}, {}, region}, &m_fill_pattern);
         DisposeRgn(region);
     }
 
     NativeRegion Polygon()
     {
-        const int count = (uint16_t(reader.Word()) - 10) / 4;
-        reader.Rectangle();
+        const int count = (uint16_t(m_reader.Word()) - 10) / 4;
+        m_reader.Rectangle();
         std::vector<PortEdge> edges;
         Point previous{}, first{};
-        for (int i = 0; i < count && !reader.Failed(); ++i) {
-            const Point point = reader.Place();
+        for (int i = 0; i < count && !m_reader.Failed(); ++i) {
+            const Point point = m_reader.Place();
             if (i > 0)
                 edges.push_back({previous, point});
             else
@@ -329,22 +329,22 @@ private:
         edges.push_back({previous, first});
         // What lies far outside of the picture may be as large as it likes. Frames need some room for the pen.
         constexpr int room = 128;
-        RECT seen = native_rect(place.from);
+        RECT seen = native_rect(m_place.from);
         seen = {seen.left - room, seen.top - room, seen.right + room, seen.bottom + room};
         return inside_of_edges(edges, seen);
     }
 
     void Bits(uint16_t command)
     {
-        const PictureBits bits = read_picture_bits(reader, command);
+        const PictureBits bits = read_picture_bits(m_reader, command);
         if (bits.pixels.empty())
             return;
-        const Rect to = place(bits.to);
+        const Rect to = m_place(bits.to);
         const RgnHandle mask = bits.mask ? NewRgn() : nullptr;
         if (mask)
-            set_pixels(mask, place(*bits.mask));
-        if (port.portPixMap)
-            CopyBits(&bits.map, *port.portPixMap, &bits.from, &to, bits.mode, mask);
+            set_pixels(mask, m_place(*bits.mask));
+        if (m_port.portPixMap)
+            CopyBits(&bits.map, *m_port.portPixMap, &bits.from, &to, bits.mode, mask);
         DisposeRgn(mask);
     }
 
@@ -361,31 +361,31 @@ private:
         };
         for (const Row& row : fixed)
             if (command >= row.first && command <= row.last) {
-                reader.Skip(row.size);
+                m_reader.Skip(row.size);
                 return;
             }
         if (command == kLongCommentCommand) {
-            reader.Word();
-            reader.Skip(uint16_t(reader.Word()));
+            m_reader.Word();
+            m_reader.Skip(uint16_t(m_reader.Word()));
         } else if ((command >= 0x24 && command <= 0x2F) || (command >= 0x92 && command <= 0xAF)) {
-            reader.Skip(uint16_t(reader.Word()));
+            m_reader.Skip(uint16_t(m_reader.Word()));
         } else if ((command >= 0xD0 && command <= 0xFE) || command >= 0x8100) {
-            reader.Skip(uint32_t(reader.Long()));
+            m_reader.Skip(uint32_t(m_reader.Long()));
         } else if (command >= 0x100 && command < 0x8000) {
-            reader.Skip(size_t(command >> 8) * 2);
+            m_reader.Skip(size_t(command >> 8) * 2);
         }
     }
 
-    PictureReader& reader;
-    Placement place;
-    GrafPort& port;
-    PortSettings settings;
-    bool wide_commands = false;
-    Point pen{}, text_place{}, oval{};
-    Pattern fill_pattern = qd.black;
-    Shape last{Shape::Kind::Rectangle};
-    Rect arc{};
-    NativeRegion last_region;
+    PictureReader& m_reader;
+    Placement m_place;
+    GrafPort& m_port;
+    PortSettings m_settings;
+    bool m_wide_commands = false;
+    Point m_pen{}, m_text_place{}, m_oval{};
+    Pattern m_fill_pattern = qd.black;
+    Shape m_last{Shape::Kind::Rectangle};
+    Rect m_arc{};
+    NativeRegion m_last_region;
 };
 
 void draw_bitmap_picture(std::span<const uint8_t> data, const Rect& to)

@@ -19,7 +19,7 @@ constexpr OSType picture_type = 0x50494354; // 'PICT'
 class PictureRecorder : public PortRecorder
 {
 public:
-    explicit PictureRecorder(const Rect& frame) : frame(frame) {}
+    explicit PictureRecorder(const Rect& frame) : m_frame(frame) {}
     virtual void Comment(int16_t, int16_t, Handle) {}
     virtual void Finish(PicHandle picture) = 0;
 
@@ -33,11 +33,11 @@ protected:
         SetHandleSize(handle, size);
         if (GetHandleSize(handle) != size)
             return;
-        **to = {int16_t(size), frame};
+        **to = {int16_t(size), m_frame};
         std::memcpy(*handle + sizeof(Picture), data.data(), data.size());
     }
 
-    Rect frame;
+    Rect m_frame;
 };
 
 class CommandRecorder final : public PictureRecorder
@@ -45,22 +45,22 @@ class CommandRecorder final : public PictureRecorder
 public:
     explicit CommandRecorder(const Rect& frame) : PictureRecorder(frame)
     {
-        writer.Command(kVersionCommand);
-        writer.Word(0x02FF);
-        writer.Command(kHeaderCommand);
+        m_writer.Command(kVersionCommand);
+        m_writer.Word(0x02FF);
+        m_writer.Command(kHeaderCommand);
         constexpr int whole_inch = 72;
         for (const int word : {-2, 0, whole_inch, 0, whole_inch, 0})
-            writer.Word(word);
-        writer.Put(frame);
-        writer.Long(0);
+            m_writer.Word(word);
+        m_writer.Put(frame);
+        m_writer.Long(0);
     }
 
     void RecordLine(GrafPort& port, Point from, Point to) override
     {
         Settings(port);
-        writer.Command(kLineCommand);
-        writer.Put(from);
-        writer.Put(to);
+        m_writer.Command(kLineCommand);
+        m_writer.Put(from);
+        m_writer.Put(to);
     }
 
     void RecordShape(GrafPort& port, Verb verb, const Shape& shape, const Pattern* pattern) override
@@ -69,51 +69,51 @@ public:
                                                 kRegionCommands};
         Settings(port);
         if (pattern) {
-            writer.Command(kFillPatternCommand);
-            writer.Put(pattern->rows);
+            m_writer.Command(kFillPatternCommand);
+            m_writer.Put(pattern->rows);
         }
         if (shape.kind == Shape::Kind::RoundRectangle) {
-            writer.Command(kOvalSizeCommand);
-            writer.Put(shape.oval);
+            m_writer.Command(kOvalSizeCommand);
+            m_writer.Put(shape.oval);
         }
-        writer.Command(uint16_t(families[int(shape.kind)] + int(verb)));
+        m_writer.Command(uint16_t(families[int(shape.kind)] + int(verb)));
         if (shape.kind == Shape::Kind::Region)
-            writer.Put(*(*shape.region)->pixels);
+            m_writer.Put(*(*shape.region)->pixels);
         else
-            writer.Put(shape.rect);
+            m_writer.Put(shape.rect);
     }
 
     void RecordText(GrafPort& port, std::span<const uint8_t> text) override
     {
         Settings(port);
-        writer.Command(kLongTextCommand);
-        writer.Put(port.penPlace);
+        m_writer.Command(kLongTextCommand);
+        m_writer.Put(port.penPlace);
         const size_t length = std::min<size_t>(text.size(), 255);
-        writer.Byte(int(length));
-        writer.Put(text.first(length));
+        m_writer.Byte(int(length));
+        m_writer.Put(text.first(length));
     }
 
     void RecordBits(GrafPort& port, const PixMap& from, const Rect& from_rect, const Rect& to_rect, int16_t mode,
                     RgnHandle mask) override
     {
         Settings(port);
-        write_picture_bits(writer, from, from_rect, to_rect, mode, mask ? (*mask)->pixels : nullptr);
+        write_picture_bits(m_writer, from, from_rect, to_rect, mode, mask ? (*mask)->pixels : nullptr);
     }
 
     void Comment(int16_t kind, int16_t size, Handle data) override
     {
-        writer.Command(size > 0 ? kLongCommentCommand : kShortCommentCommand);
-        writer.Word(kind);
+        m_writer.Command(size > 0 ? kLongCommentCommand : kShortCommentCommand);
+        m_writer.Word(kind);
         if (size <= 0)
             return;
-        writer.Word(size);
-        writer.Put({*data, size_t(size)});
+        m_writer.Word(size);
+        m_writer.Put({*data, size_t(size)});
     }
 
     void Finish(PicHandle to) override
     {
-        writer.Command(kEndCommand);
-        Fill(to, writer.Bytes());
+        m_writer.Command(kEndCommand);
+        Fill(to, m_writer.Bytes());
     }
 
 private:
@@ -123,33 +123,33 @@ private:
         if (std::memcmp(&written, &now, sizeof now) == 0)
             return;
         written = now;
-        writer.Command(command);
+        m_writer.Command(command);
         write();
     }
 
     // Writes what has changed in the port since the last command.
     void Settings(const GrafPort& port)
     {
-        if (port.clipRgn && !(*(*port.clipRgn)->pixels == clip)) {
-            clip = *(*port.clipRgn)->pixels;
-            writer.Command(kClipCommand);
-            writer.Put(clip);
+        if (port.clipRgn && !(*(*port.clipRgn)->pixels == m_clip)) {
+            m_clip = *(*port.clipRgn)->pixels;
+            m_writer.Command(kClipCommand);
+            m_writer.Put(m_clip);
         }
-        const auto word = [&](int value) { return [this, value] { writer.Word(value); }; };
-        Change(kPenSizeCommand, last.penSize, port.penSize, [&] { writer.Put(port.penSize); });
-        Change(kPenModeCommand, last.penMode, port.penMode, word(port.penMode));
-        Change(kPenPatternCommand, last.penPattern, port.penPattern, [&] { writer.Put(port.penPattern.rows); });
-        Change(kForeColourCommand, last.foreColor, port.foreColor, [&] { writer.Put(port.foreColor); });
-        Change(kBackColourCommand, last.backColor, port.backColor, [&] { writer.Put(port.backColor); });
-        Change(kTextFontCommand, last.textFont, port.textFont, word(port.textFont));
-        Change(kTextSizeCommand, last.textSize, port.textSize, word(port.textSize));
-        Change(kTextFaceCommand, last.textFace, port.textFace, [&] { writer.Byte(port.textFace); });
-        Change(kTextModeCommand, last.textMode, port.textMode, word(port.textMode));
+        const auto word = [&](int value) { return [this, value] { m_writer.Word(value); }; };
+        Change(kPenSizeCommand, m_last.penSize, port.penSize, [&] { m_writer.Put(port.penSize); });
+        Change(kPenModeCommand, m_last.penMode, port.penMode, word(port.penMode));
+        Change(kPenPatternCommand, m_last.penPattern, port.penPattern, [&] { m_writer.Put(port.penPattern.rows); });
+        Change(kForeColourCommand, m_last.foreColor, port.foreColor, [&] { m_writer.Put(port.foreColor); });
+        Change(kBackColourCommand, m_last.backColor, port.backColor, [&] { m_writer.Put(port.backColor); });
+        Change(kTextFontCommand, m_last.textFont, port.textFont, word(port.textFont));
+        Change(kTextSizeCommand, m_last.textSize, port.textSize, word(port.textSize));
+        Change(kTextFaceCommand, m_last.textFace, port.textFace, [&] { m_writer.Byte(port.textFace); });
+        Change(kTextModeCommand, m_last.textMode, port.textMode, word(port.textMode));
     }
 
-    PictureWriter writer;
-    NativeRegion clip;
-    GrafPort last{}; // unlike any port that draws, so that the first command writes them all
+    PictureWriter m_writer;
+    NativeRegion m_clip;
+    GrafPort m_last{}; // unlike any port that draws, so that the first command writes them all
 };
 
 // Draws at once, into a bitmap of its own.
@@ -158,9 +158,9 @@ class BitmapRecorder final : public PictureRecorder
 public:
     explicit BitmapRecorder(const Rect& frame) : PictureRecorder(frame)
     {
-        NewGWorld(&world, 32, &frame, nullptr, nullptr, 0);
+        NewGWorld(&m_world, 32, &frame, nullptr, nullptr, 0);
     }
-    ~BitmapRecorder() override { DisposeGWorld(world); }
+    ~BitmapRecorder() override { DisposeGWorld(m_world); }
 
     void RecordLine(GrafPort& port, Point from, Point to) override
     {
@@ -185,10 +185,10 @@ public:
 
     void Finish(PicHandle to) override
     {
-        if (!world)
+        if (!m_world)
             return;
-        const PixMap& map = **world->portPixMap;
-        NativeBitmap bitmap(frame.right - frame.left, frame.bottom - frame.top);
+        const PixMap& map = **m_world->portPixMap;
+        NativeBitmap bitmap(m_frame.right - m_frame.left, m_frame.bottom - m_frame.top);
         for (int32_t y = 0; y < bitmap.Height(); ++y)
             std::memcpy(bitmap.Row(y), map.baseAddr + ptrdiff_t(y) * map.rowBytes, size_t(bitmap.Width()) * 4);
         Fill(to, encode_dib(bitmap));
@@ -199,11 +199,11 @@ private:
     template <class Step>
     void Draw(const GrafPort& port, Step step)
     {
-        if (!world)
+        if (!m_world)
             return;
         GrafPort target = port;
-        target.portPixMap = world->portPixMap;
-        target.portRect = frame;
+        target.portPixMap = m_world->portPixMap;
+        target.portRect = m_frame;
         target.visRgn = nullptr;
         target.recorder = nullptr;
         target.drawn = nullptr;
@@ -213,7 +213,7 @@ private:
         qd.thePort = previous;
     }
 
-    GWorldPtr world = nullptr;
+    GWorldPtr m_world = nullptr;
 };
 
 template <class Recorder>

@@ -8,12 +8,12 @@
 class PortGraphics : public Graphics
 {
 public:
-    explicit PortGraphics(GrafPort& port) : Graphics(PixelsOf(port), OriginOf(port), ClipOf(port)), port(port) {}
+    explicit PortGraphics(GrafPort& port) : Graphics(PixelsOf(port), OriginOf(port), ClipOf(port)), m_port(port) {}
 
     ~PortGraphics()
     {
         const POINT origin = Origin();
-        report_drawing(port, moved(TakeChanged(), -origin.x, -origin.y));
+        report_drawing(m_port, moved(TakeChanged(), -origin.x, -origin.y));
     }
 
 private:
@@ -39,7 +39,7 @@ private:
         return clip;
     }
 
-    GrafPort& port;
+    GrafPort& m_port;
 };
 
 // What a port writes with.

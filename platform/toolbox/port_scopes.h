@@ -7,13 +7,13 @@
 class CurrentPort
 {
 public:
-    explicit CurrentPort(GrafPort* port) : previous(qd.thePort) { qd.thePort = port; }
-    ~CurrentPort() { qd.thePort = previous; }
+    explicit CurrentPort(GrafPort* port) : m_previous(qd.thePort) { qd.thePort = port; }
+    ~CurrentPort() { qd.thePort = m_previous; }
     CurrentPort(const CurrentPort&) = delete;
     CurrentPort& operator=(const CurrentPort&) = delete;
 
 private:
-    GrafPort* const previous;
+    GrafPort* const m_previous;
 };
 
 // Draws inside a part of the current port only, until the end of the scope.

@@ -21,12 +21,12 @@ public:
 private:
     void BeginPage();
 
-    std::ofstream file;
-    const PrintRecord record;
-    const SIZE paper;
-    const int margin;
-    int pages = 0;
-    bool page_is_open = false;
+    std::ofstream m_file;
+    const PrintRecord m_record;
+    const SIZE m_paper;
+    const int m_margin;
+    int m_pages = 0;
+    bool m_page_is_open = false;
 };
 
 void take_print_comment(const GrafPort& port, int16_t kind, std::span<const uint8_t> data); // see PrintComment

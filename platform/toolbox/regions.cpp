@@ -177,12 +177,12 @@ namespace
 class RegionRecorder final : public PortRecorder
 {
 public:
-    void RecordLine(GrafPort&, Point from, Point to) override { edges.push_back({from, to}); }
+    void RecordLine(GrafPort&, Point from, Point to) override { m_edges.push_back({from, to}); }
 
     void RecordShape(GrafPort&, Verb verb, const Shape& shape, const Pattern*) override
     {
         if (verb == Verb::Frame)
-            shapes.ExclusiveOr(shape_region(shape));
+            m_shapes.ExclusiveOr(shape_region(shape));
     }
 
     void RecordText(GrafPort&, std::span<const uint8_t>) override {}
@@ -190,14 +190,14 @@ public:
 
     NativeRegion Inside() const
     {
-        NativeRegion inside = inside_of_edges(edges);
-        inside.ExclusiveOr(shapes);
+        NativeRegion inside = inside_of_edges(m_edges);
+        inside.ExclusiveOr(m_shapes);
         return inside;
     }
 
 private:
-    std::vector<PortEdge> edges;
-    NativeRegion shapes;
+    std::vector<PortEdge> m_edges;
+    NativeRegion m_shapes;
 };
 } // namespace
 

@@ -33,8 +33,8 @@ private:
     int16_t Width(int32_t from, int32_t to) const;
     int32_t BreakAfter(int32_t start) const;
 
-    TERec& record;
-    CurrentPort current;
-    GrafPort& port;
-    GrafPort kept;
+    TERec& m_record;
+    CurrentPort m_current;
+    GrafPort& m_port;
+    GrafPort m_kept;
 };

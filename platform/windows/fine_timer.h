@@ -15,7 +15,7 @@ public:
 
     void Start(uint32_t milliseconds, std::function<void()> tick); // starts afresh when it runs already
     void Stop();
-    bool Running() const { return period != 0; }
+    bool Running() const { return m_period != 0; }
 
     // Pauses and resumes all fine timers; calls nest.
     static void PauseAll();
@@ -24,7 +24,7 @@ public:
 private:
     friend class MessageQueue;
 
-    uint32_t period = 0;
-    uint64_t due = 0;
-    std::function<void()> tick;
+    uint32_t m_period = 0;
+    uint64_t m_due = 0;
+    std::function<void()> m_tick;
 };

@@ -35,10 +35,10 @@ bool MessageQueue::Next(const MessageFilter& filter, bool remove, MSG* message)
     AnswerCalls();
     fetch_screen_input();
     bool found = TakePosted(filter, remove, message) || TakeInput(filter, remove, message);
-    if (!found && quit_code) {
-        *message = message_now(nullptr, WM_QUIT, WPARAM(*quit_code), 0);
+    if (!found && m_quit_code) {
+        *message = message_now(nullptr, WM_QUIT, WPARAM(*m_quit_code), 0);
         if (remove)
-            quit_code.reset();
+            m_quit_code.reset();
         found = true;
     }
     if (!found)
@@ -60,8 +60,8 @@ void MessageQueue::Wait(int64_t milliseconds)
     if (timer >= 0 && (milliseconds < 0 || timer < milliseconds))
         milliseconds = timer;
     {
-        const std::lock_guard lock(mutex);
-        if (!posted.empty() || !calls.empty() || !input.empty() || quit_code)
+        const std::lock_guard lock(m_mutex);
+        if (!m_posted.empty() || !m_calls.empty() || !m_input.empty() || m_quit_code)
             return;
     }
     if (milliseconds != 0 && waiting_screen_input().empty())
@@ -70,39 +70,39 @@ void MessageQueue::Wait(int64_t milliseconds)
 
 void MessageQueue::Post(const MSG& message)
 {
-    const std::lock_guard lock(mutex);
-    posted.push_back(message);
+    const std::lock_guard lock(m_mutex);
+    m_posted.push_back(message);
     if (!OnWindowThread())
         screen_back_end().WakeUp();
 }
 
 void MessageQueue::PostQuit(int code)
 {
-    quit_code = code;
+    m_quit_code = code;
 }
 
 LRESULT MessageQueue::CallFromOtherThread(HWND window, UINT message, WPARAM w, LPARAM l)
 {
     Call call{window, message, w, l};
-    std::unique_lock lock(mutex);
-    calls.push_back(&call);
+    std::unique_lock lock(m_mutex);
+    m_calls.push_back(&call);
     screen_back_end().WakeUp();
-    answered.wait(lock, [&call] { return call.done; });
+    m_answered.wait(lock, [&call] { return call.done; });
     return call.answer;
 }
 
 void MessageQueue::AnswerCalls()
 {
-    std::unique_lock lock(mutex);
-    while (!calls.empty()) {
-        Call* call = calls.front();
-        calls.pop_front();
+    std::unique_lock lock(m_mutex);
+    while (!m_calls.empty()) {
+        Call* call = m_calls.front();
+        m_calls.pop_front();
         lock.unlock();
         const LRESULT answer = SendMessage(call->window, call->message, call->w, call->l);
         lock.lock();
         call->answer = answer;
         call->done = true;
-        answered.notify_all();
+        m_answered.notify_all();
     }
 }
 
@@ -110,22 +110,22 @@ void MessageQueue::Forget(const NativeWindow& window)
 {
     const auto is_for_it = [&window](const auto& entry) { return entry.window == &window; };
     const auto goes_to_it = [&window](const MSG& message) { return message.hwnd == &window; };
-    std::erase_if(timers, is_for_it);
-    std::erase_if(input, goes_to_it);
-    const std::lock_guard lock(mutex);
-    std::erase_if(posted, goes_to_it);
+    std::erase_if(m_timers, is_for_it);
+    std::erase_if(m_input, goes_to_it);
+    const std::lock_guard lock(m_mutex);
+    std::erase_if(m_posted, goes_to_it);
 }
 
 bool MessageQueue::TakePosted(const MessageFilter& filter, bool remove, MSG* message)
 {
-    const std::lock_guard lock(mutex);
-    const auto found =
-        std::find_if(posted.begin(), posted.end(), [&filter](const MSG& waiting) { return filter.Admits(waiting); });
-    if (found == posted.end())
+    const std::lock_guard lock(m_mutex);
+    const auto found = std::find_if(m_posted.begin(), m_posted.end(),
+                                    [&filter](const MSG& waiting) { return filter.Admits(waiting); });
+    if (found == m_posted.end())
         return false;
     *message = *found;
     if (remove)
-        posted.erase(found);
+        m_posted.erase(found);
     return true;
 }
 
@@ -147,17 +147,17 @@ bool MessageQueue::TakeInput(const MessageFilter& filter, bool remove, MSG* mess
         if (made && (made->message == WM_KEYDOWN || made->message == WM_SYSKEYDOWN))
             tooltips_see_key(int(made->wParam));
         if (made)
-            input.push_back(*made);
+            m_input.push_back(*made);
         if (made && filter.Admits(*made))
             break;
     }
     const auto found =
-        std::find_if(input.begin(), input.end(), [&filter](const MSG& made) { return filter.Admits(made); });
-    if (found == input.end())
+        std::find_if(m_input.begin(), m_input.end(), [&filter](const MSG& made) { return filter.Admits(made); });
+    if (found == m_input.end())
         return false;
     *message = *found;
     if (remove)
-        input.erase(found);
+        m_input.erase(found);
     return true;
 }
 
@@ -176,7 +176,7 @@ bool MessageQueue::TakeTimer(const MessageFilter& filter, bool remove, MSG* mess
     RunFineTimers();
     const uint64_t now = clock_milliseconds();
     Timer* first = nullptr;
-    for (Timer& timer : timers)
+    for (Timer& timer : m_timers)
         if (timer.due <= now && (!first || timer.due < first->due) && filter.Admits(WM_TIMER) &&
             (!filter.window || filter.window == timer.window || IsChild(filter.window, timer.window)))
             first = &timer;
@@ -191,11 +191,11 @@ bool MessageQueue::TakeTimer(const MessageFilter& filter, bool remove, MSG* mess
 int64_t MessageQueue::TimeUntilNextTimer() const
 {
     uint64_t due = UINT64_MAX;
-    for (const Timer& timer : timers)
+    for (const Timer& timer : m_timers)
         due = std::min(due, timer.due);
     if (paused_fine_timers == 0)
-        for (const FineTimer* timer : fine_timers)
-            due = std::min(due, timer->due);
+        for (const FineTimer* timer : m_fine_timers)
+            due = std::min(due, timer->m_due);
     if (due == UINT64_MAX)
         return -1;
     const uint64_t now = clock_milliseconds();
@@ -205,30 +205,30 @@ int64_t MessageQueue::TimeUntilNextTimer() const
 uintptr_t MessageQueue::SetTimer(HWND window, uintptr_t id, UINT milliseconds, TimerProc procedure)
 {
     if (!window)
-        id = next_timer_id++;
+        id = m_next_timer_id++;
     KillTimer(window, id);
     const UINT period = std::max(milliseconds, 1u);
-    timers.push_back({window, id, period, clock_milliseconds() + period, procedure});
+    m_timers.push_back({window, id, period, clock_milliseconds() + period, procedure});
     return id ? id : 1;
 }
 
 bool MessageQueue::KillTimer(HWND window, uintptr_t id)
 {
-    return std::erase_if(timers, [&](const Timer& timer) { return timer.window == window && timer.id == id; }) > 0;
+    return std::erase_if(m_timers, [&](const Timer& timer) { return timer.window == window && timer.id == id; }) > 0;
 }
 
 void MessageQueue::RunFineTimers()
 {
     if (paused_fine_timers > 0)
         return;
-    const std::vector<FineTimer*> running = fine_timers;
+    const std::vector<FineTimer*> running = m_fine_timers;
     for (FineTimer* timer : running) {
-        const bool still_runs = std::find(fine_timers.begin(), fine_timers.end(), timer) != fine_timers.end();
+        const bool still_runs = std::find(m_fine_timers.begin(), m_fine_timers.end(), timer) != m_fine_timers.end();
         const uint64_t now = clock_milliseconds();
-        if (!still_runs || timer->due > now)
+        if (!still_runs || timer->m_due > now)
             continue;
-        timer->due = now + timer->period;
-        const std::function<void()> tick = timer->tick; // the tick may stop or destroy its timer
+        timer->m_due = now + timer->m_period;
+        const std::function<void()> tick = timer->m_tick; // the tick may stop or destroy its timer
         tick();
     }
 }
@@ -243,17 +243,17 @@ FineTimer::~FineTimer()
 void FineTimer::Start(uint32_t milliseconds, std::function<void()> new_tick)
 {
     Stop();
-    period = std::max(milliseconds, 1u);
-    due = clock_milliseconds() + period;
-    tick = std::move(new_tick);
+    m_period = std::max(milliseconds, 1u);
+    m_due = clock_milliseconds() + m_period;
+    m_tick = std::move(new_tick);
     MessageQueue::Instance().Add(*this);
 }
 
 void FineTimer::Stop()
 {
-    if (period == 0)
+    if (m_period == 0)
         return;
-    period = 0;
+    m_period = 0;
     MessageQueue::Instance().Remove(*this);
 }
 

@@ -33,13 +33,13 @@ public:
     void Post(const MSG& message); // from any thread
     void PostQuit(int code);
     LRESULT CallFromOtherThread(HWND window, UINT message, WPARAM w, LPARAM l);
-    bool OnWindowThread() const { return std::this_thread::get_id() == thread; }
+    bool OnWindowThread() const { return std::this_thread::get_id() == m_thread; }
     void Forget(const NativeWindow& window);
 
     uintptr_t SetTimer(HWND window, uintptr_t id, UINT milliseconds, TimerProc procedure);
     bool KillTimer(HWND window, uintptr_t id);
-    void Add(FineTimer& timer) { fine_timers.push_back(&timer); }
-    void Remove(FineTimer& timer) { std::erase(fine_timers, &timer); }
+    void Add(FineTimer& timer) { m_fine_timers.push_back(&timer); }
+    void Remove(FineTimer& timer) { std::erase(m_fine_timers, &timer); }
     int paused_fine_timers = 0;
 
     MSG latest{}; // as handed out last
@@ -69,16 +69,16 @@ private:
     void RunFineTimers();
     int64_t TimeUntilNextTimer() const;
 
-    std::thread::id thread = std::this_thread::get_id();
-    std::mutex mutex; // for `posted` and `calls`
-    std::condition_variable answered;
-    std::deque<MSG> posted;
-    std::deque<Call*> calls;
-    std::deque<MSG> input; // already made of what the screen brought
-    std::optional<int> quit_code;
-    std::vector<Timer> timers;
-    std::vector<FineTimer*> fine_timers;
-    uintptr_t next_timer_id = 0x10000;
+    std::thread::id m_thread = std::this_thread::get_id();
+    std::mutex m_mutex; // for `m_posted` and `m_calls`
+    std::condition_variable m_answered;
+    std::deque<MSG> m_posted;
+    std::deque<Call*> m_calls;
+    std::deque<MSG> m_input; // already made of what the screen brought
+    std::optional<int> m_quit_code;
+    std::vector<Timer> m_timers;
+    std::vector<FineTimer*> m_fine_timers;
+    uintptr_t m_next_timer_id = 0x10000;
 };
 
 // Turns what the screen brought into the message for a window; hit tests, activation and cursor come on the way.

@@ -19,7 +19,7 @@ ModalFollower& modal_follower()
     return follower;
 }
 
-ModalScope::ModalScope(HWND window) : window(window)
+ModalScope::ModalScope(HWND window) : m_window(window)
 {
     modal_windows().push_back(window);
     ReleaseCapture();
@@ -29,7 +29,7 @@ ModalScope::ModalScope(HWND window) : window(window)
 ModalScope::~ModalScope()
 {
     auto& windows = modal_windows();
-    const auto last = std::find(windows.rbegin(), windows.rend(), window);
+    const auto last = std::find(windows.rbegin(), windows.rend(), m_window);
     if (last != windows.rend())
         windows.erase(last.base() - 1);
     modal_follower()(false);

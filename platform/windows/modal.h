@@ -12,7 +12,7 @@ public:
     ModalScope& operator=(const ModalScope&) = delete;
 
 private:
-    HWND window;
+    HWND m_window;
 };
 
 // Told when a scope begins, and when it ends.

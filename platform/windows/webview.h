@@ -61,5 +61,5 @@ public:
 
 private:
     class Viewer;
-    std::unique_ptr<Viewer> viewer;
+    std::unique_ptr<Viewer> m_viewer;
 };

@@ -37,45 +37,45 @@ Rect IPictureDatabase::GetCellBounds(int column, int row)
 bool IPictureDatabase::new_database(int width, int height, uint32_t constant, tile_data_type type, double min,
                                     double max)
 {
-    valid_ = false;
-    undo_twin_ = aliased_database_ = nullptr;
-    constant_value_ = constant;
-    type_ = type;
-    min_ = min;
-    max_ = max;
+    m_valid = false;
+    m_undo_twin = m_aliased_database = nullptr;
+    m_constant_value = constant;
+    m_type = type;
+    m_min = min;
+    m_max = max;
     if (is_zero(min) && is_zero(max) && type == tile_data_integers) {
-        min_ = -INT_MAX;
-        max_ = INT_MAX;
+        m_min = -INT_MAX;
+        m_max = INT_MAX;
     } else if (is_zero(min) && is_zero(max) && type == tile_data_floats) {
-        min_ = -FLT_MAX;
-        max_ = FLT_MAX;
+        m_min = -FLT_MAX;
+        m_max = FLT_MAX;
     }
     if (width < 1 || height < 1 || tiles_for(width) > most_tiles || tiles_for(height) > most_tiles)
         return false;
-    controls_.reset(new (std::nothrow) ITileControl[size_t(tiles_for(width) * tiles_for(height))]);
-    if (!controls_)
+    m_controls.reset(new (std::nothrow) ITileControl[size_t(tiles_for(width) * tiles_for(height))]);
+    if (!m_controls)
         return false;
-    columns_ = tiles_for(width);
-    rows_ = tiles_for(height);
-    for (int i = 0; i < columns_ * rows_; i++)
-        controls_[i].MakeConstant(constant);
-    valid_ = true;
+    m_columns = tiles_for(width);
+    m_rows = tiles_for(height);
+    for (int i = 0; i < m_columns * m_rows; i++)
+        m_controls[i].MakeConstant(constant);
+    m_valid = true;
     return true;
 }
 
 bool IPictureDatabase::new_database(int width, int height, const IPictureDatabase& model)
 {
-    return new_database(width, height, model.constant_value_, model.type_, model.min_, model.max_);
+    return new_database(width, height, model.m_constant_value, model.m_type, model.m_min, model.m_max);
 }
 
 void IPictureDatabase::free_database()
 {
     ITileManager& tiles = ITileManager::instance();
-    std::lock_guard lock(tiles.state_);
-    for (int i = 0; i < columns_ * rows_; i++) {
-        tiles.ClearCell(controls_[i]);
-        controls_[i].flags_ = 0;
-        controls_[i].MakeConstant(constant_value_);
+    std::lock_guard lock(tiles.m_state);
+    for (int i = 0; i < m_columns * m_rows; i++) {
+        tiles.ClearCell(m_controls[i]);
+        m_controls[i].m_flags = 0;
+        m_controls[i].MakeConstant(m_constant_value);
     }
 }
 
@@ -89,44 +89,44 @@ void IPictureDatabase::dispose_database()
 void IPictureDatabase::ClearTiles()
 {
     ITileManager& tiles = ITileManager::instance();
-    std::lock_guard lock(tiles.state_);
-    for (int i = 0; i < columns_ * rows_; i++) {
-        ITileControl& control = controls_[i];
-        if (control.IsConstant() && control.GetConstValue() == constant_value_)
+    std::lock_guard lock(tiles.m_state);
+    for (int i = 0; i < m_columns * m_rows; i++) {
+        ITileControl& control = m_controls[i];
+        if (control.IsConstant() && control.GetConstValue() == m_constant_value)
             continue;
         tiles.ClearCell(control);
-        control.flags_ = 0;
-        control.MakeConstant(constant_value_);
+        control.m_flags = 0;
+        control.MakeConstant(m_constant_value);
     }
 }
 
 void IPictureDatabase::database_new_picture()
 {
-    std::lock_guard lock(ITileManager::instance().state_);
-    for (int i = 0; i < columns_ * rows_; i++)
-        if (ITile* tile = controls_[i].GetTile())
-            tile->database_ = this;
+    std::lock_guard lock(ITileManager::instance().m_state);
+    for (int i = 0; i < m_columns * m_rows; i++)
+        if (ITile* tile = m_controls[i].GetTile())
+            tile->m_database = this;
 }
 
 bool IPictureDatabase::resize_database(int top, int left, int bottom, int right)
 {
-    const int new_columns = columns_ + left + right;
-    const int new_rows = rows_ + top + bottom;
+    const int new_columns = m_columns + left + right;
+    const int new_rows = m_rows + top + bottom;
     if (new_columns < 1 || new_rows < 1 || new_columns > most_tiles || new_rows > most_tiles)
         return false;
     std::unique_ptr<ITileControl[]> old_controls(new (std::nothrow) ITileControl[size_t(new_columns * new_rows)]);
     if (!old_controls)
         return false;
-    std::swap(controls_, old_controls);
-    const int old_columns = std::exchange(columns_, new_columns);
-    const int old_rows = std::exchange(rows_, new_rows);
+    std::swap(m_controls, old_controls);
+    const int old_columns = std::exchange(m_columns, new_columns);
+    const int old_rows = std::exchange(m_rows, new_rows);
 
     LeaveTwins(); // cells no longer meet
 
     ITileManager& tiles = ITileManager::instance();
-    std::lock_guard lock(tiles.state_);
-    for (int i = 0; i < columns_ * rows_; i++)
-        controls_[i].MakeConstant(constant_value_);
+    std::lock_guard lock(tiles.m_state);
+    for (int i = 0; i < m_columns * m_rows; i++)
+        m_controls[i].MakeConstant(m_constant_value);
     for (int row = 0; row < old_rows; row++) {
         for (int column = 0; column < old_columns; column++) {
             ITileControl& from = old_controls[row * old_columns + column];
@@ -147,13 +147,14 @@ bool IPictureDatabase::resize_database(int top, int left, int bottom, int right)
 void IPictureDatabase::flush_database()
 {
     ITileManager& tiles = ITileManager::instance();
-    std::lock_guard lock(tiles.state_);
+    std::lock_guard lock(tiles.m_state);
     std::vector<ITile*> dirty;
-    for (int i = 0; i < columns_ * rows_; i++)
-        if (ITile* tile = controls_[i].GetTile(); tile && tile->dirty_)
+    for (int i = 0; i < m_columns * m_rows; i++)
+        if (ITile* tile = m_controls[i].GetTile(); tile && tile->m_dirty)
             dirty.push_back(tile);
-    std::sort(dirty.begin(), dirty.end(),
-              [](const ITile* a, const ITile* b) { return a->control_->disk_address_ < b->control_->disk_address_; });
+    std::sort(dirty.begin(), dirty.end(), [](const ITile* a, const ITile* b) {
+        return a->m_control->m_disk_address < b->m_control->m_disk_address;
+    });
     for (ITile* tile : dirty)
         tiles.WriteUnlockedTile(*tile);
 }
@@ -162,11 +163,11 @@ bool IPictureDatabase::FindDatabaseTileBounds(int& top, int& left, int& bottom, 
 {
     const auto is_empty = [&](int column, int row) {
         const ITileControl& control = Control(column, row);
-        return control.IsConstant() && ((control.GetConstValue() ^ constant_value_) & mask) == 0;
+        return control.IsConstant() && ((control.GetConstValue() ^ m_constant_value) & mask) == 0;
     };
-    int found_top = rows_, found_left = columns_, found_bottom = -1, found_right = -1;
-    for (int row = 0; row < rows_; row++) {
-        for (int column = 0; column < columns_; column++) {
+    int found_top = m_rows, found_left = m_columns, found_bottom = -1, found_right = -1;
+    for (int row = 0; row < m_rows; row++) {
+        for (int column = 0; column < m_columns; column++) {
             if (is_empty(column, row))
                 continue;
             found_top = std::min(found_top, row);
@@ -186,21 +187,21 @@ bool IPictureDatabase::FindDatabaseTileBounds(int& top, int& left, int& bottom, 
 
 bool IPictureDatabase::HasLostPixels() const
 {
-    return std::any_of(&controls_[0], &controls_[columns_ * rows_], [](const ITileControl& cell) {
+    return std::any_of(&m_controls[0], &m_controls[m_columns * m_rows], [](const ITileControl& cell) {
         return cell.GetFlag(ITileControl::lost | ITileControl::unread);
     });
 }
 
 void IPictureDatabase::ForgetLostPixels()
 {
-    for (int i = 0; i < columns_ * rows_; i++)
-        controls_[i].ClearFlag(ITileControl::lost | ITileControl::unread);
+    for (int i = 0; i < m_columns * m_rows; i++)
+        m_controls[i].ClearFlag(ITileControl::lost | ITileControl::unread);
 }
 
 void IPictureDatabase::FillExtraData(int width, int height, uint32_t value)
 {
-    for (int row = 0; row < rows_; row++) {
-        for (int column = 0; column < columns_; column++) {
+    for (int row = 0; row < m_rows; row++) {
+        for (int column = 0; column < m_columns; column++) {
             const int inside_h = std::clamp(width - column * tile_size, 0, tile_size);
             const int inside_v = std::clamp(height - row * tile_size, 0, tile_size);
             const ITileControl& control = Control(column, row);

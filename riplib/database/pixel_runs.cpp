@@ -61,7 +61,7 @@ void IPictureDatabase::pb_get_extended(int v, int h, int count, uint32_t* pixels
 
 void IPictureDatabase::pb_put(int v, int h, int count, const uint32_t* pixels)
 {
-    if (!pixels || h < 0 || h + count > columns_ * tile_size)
+    if (!pixels || h < 0 || h + count > m_columns * tile_size)
         return;
     write_run(
         *this, {v, h, count},

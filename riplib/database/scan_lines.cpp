@@ -6,38 +6,38 @@
 
 uint32_t* ScanLineIter::PixelAt(int ahead)
 {
-    ptrdiff_t offset = offset_ + ahead;
-    for (size_t i = segment_; i < segments_.size(); i++) {
-        const ptrdiff_t length = segments_[i].end - segments_[i].begin;
+    ptrdiff_t offset = m_offset + ahead;
+    for (size_t i = m_segment; i < m_segments.size(); i++) {
+        const ptrdiff_t length = m_segments[i].end - m_segments[i].begin;
         if (offset < length)
-            return segments_[i].begin + offset;
+            return m_segments[i].begin + offset;
         offset -= length;
     }
-    return &beyond_;
+    return &m_beyond;
 }
 
 void ScanLineIter::Advance(int pixels)
 {
-    offset_ += pixels;
-    while (segment_ < segments_.size() && offset_ >= segments_[segment_].end - segments_[segment_].begin) {
-        offset_ -= segments_[segment_].end - segments_[segment_].begin;
-        segment_++;
+    m_offset += pixels;
+    while (m_segment < m_segments.size() && m_offset >= m_segments[m_segment].end - m_segments[m_segment].begin) {
+        m_offset -= m_segments[m_segment].end - m_segments[m_segment].begin;
+        m_segment++;
     }
 }
 
 void IPictureDatabase::pb_get_scanline(int v, int h, int count, uint32_t* buffer, ScanLineIter& line, bool for_write)
 {
-    line.segments_.clear();
-    line.tiles_.clear();
-    line.segment_ = 0;
-    line.offset_ = 0;
+    line.m_segments.clear();
+    line.m_tiles.clear();
+    line.m_segment = 0;
+    line.m_offset = 0;
 
     // Parts outside the picture, and tiles that cannot be had, lie in the buffer.
     const auto use_buffer = [&](int from, int to) {
         if (from >= to)
             return;
-        std::fill(buffer + from, buffer + to, constant_value_);
-        line.segments_.push_back({buffer + from, buffer + to});
+        std::fill(buffer + from, buffer + to, m_constant_value);
+        line.m_segments.push_back({buffer + from, buffer + to});
     };
     int done = 0;
     for_each_cell(*this, {v, h, count}, [&](int column, int row, const RunPart& part) {
@@ -46,8 +46,8 @@ void IPictureDatabase::pb_get_scanline(int v, int h, int count, uint32_t* buffer
             return;
         use_buffer(done, part.offset);
         uint32_t* pixels = tile->GetRow(part.row) + part.column;
-        line.segments_.push_back({pixels, pixels + part.count});
-        line.tiles_.push_back(std::move(tile));
+        line.m_segments.push_back({pixels, pixels + part.count});
+        line.m_tiles.push_back(std::move(tile));
         done = part.offset + part.count;
     });
     use_buffer(done, count);
@@ -97,7 +97,7 @@ ITile* IPictureDatabase::load_unaligned_tile(const Rect* position, bool force_co
     static thread_local HandedOutTile handed_out;
 
     handed_out.GiveBack();
-    if (!valid_)
+    if (!m_valid)
         return nullptr;
     const int top = round_down_to_tile(position->top);
     const int left = round_down_to_tile(position->left);
@@ -110,7 +110,7 @@ ITile* IPictureDatabase::load_unaligned_tile(const Rect* position, bool force_co
         return nullptr;
     const Rect area = {position->top, position->left, int16_t(position->top + tile_size),
                        int16_t(position->left + tile_size)};
-    std::fill_n(handed_out.tile->GetData(), tile_words, constant_value_);
+    std::fill_n(handed_out.tile->GetData(), tile_words, m_constant_value);
     if (!pb_get_rect(&area, handed_out.tile->GetData()))
         handed_out.GiveBack();
     return handed_out.tile;

@@ -18,10 +18,10 @@ std::string hexadecimal(uint32_t value)
 std::string ITile::GetDataAsText(int columns, int rows, bool checksum_only) const
 {
     constexpr int words_per_line = 30;
-    if (!control_)
+    if (!m_control)
         return "No Tile Control!";
-    if (control_->IsConstant())
-        return "Const tile, const value = " + hexadecimal(control_->GetConstValue()) + "\n";
+    if (m_control->IsConstant())
+        return "Const tile, const value = " + hexadecimal(m_control->GetConstValue()) + "\n";
     std::string text;
     uint32_t checksum = 0;
     for (int row = 0; row < rows; row++) {
@@ -40,8 +40,8 @@ std::string ITile::GetDataAsText(int columns, int rows, bool checksum_only) cons
 std::string IPictureDatabase::GetDataAsText(int width, int height, bool checksum_only)
 {
     std::string text;
-    for (int row = 0; row < rows_ && row * tile_size <= height; row++) {
-        for (int column = 0; column < columns_ && column * tile_size <= width; column++) {
+    for (int row = 0; row < m_rows && row * tile_size <= height; row++) {
+        for (int column = 0; column < m_columns && column * tile_size <= width; column++) {
             text += "Tile: " + std::to_string(column) + "," + std::to_string(row) + "\n";
             const LockedTile tile(*this, column, row, false);
             text += tile ? tile->GetDataAsText(std::min(width - column * tile_size, tile_size),

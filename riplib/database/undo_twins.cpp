@@ -14,16 +14,16 @@ bool IPictureDatabase::SaveCell(int column, int row, IPictureDatabase& twin)
     ITileControl& saved = twin.Control(column, row);
     const uint32_t lost = cell.GetFlags() & ITileControl::lost;
     {
-        std::lock_guard lock(tiles.state_);
+        std::lock_guard lock(tiles.m_state);
         const ITile* tile = cell.GetTile();
-        const bool is_on_disk = cell.disk_address_ > 0 && !(tile && tile->dirty_);
+        const bool is_on_disk = cell.m_disk_address > 0 && !(tile && tile->m_dirty);
         if (cell.IsConstant() || is_on_disk) {
             tiles.ClearCell(saved);
             if (cell.IsConstant()) {
                 saved.MakeConstant(cell.GetConstValue());
             } else {
-                tiles.paging_file_->ShareSlot(cell.disk_address_);
-                saved.disk_address_ = cell.disk_address_;
+                tiles.m_paging_file->ShareSlot(cell.m_disk_address);
+                saved.m_disk_address = cell.m_disk_address;
                 saved.ClearFlag(ITileControl::constant);
                 saved.SetFlag(ITileControl::owns_slot);
             }
@@ -42,30 +42,30 @@ bool IPictureDatabase::SaveCell(int column, int row, IPictureDatabase& twin)
 
 bool IPictureDatabase::TouchTile(IPictureDatabase* twin, int column, int row)
 {
-    if (!twin || !valid_ || !twin->valid_ || !Contains(column, row) || !twin->Contains(column, row))
+    if (!twin || !m_valid || !twin->m_valid || !Contains(column, row) || !twin->Contains(column, row))
         return false;
     return twin->Control(column, row).IsUndone() || SaveCell(column, row, *twin);
 }
 
 void IPictureDatabase::LeaveTwins()
 {
-    if (undo_twin_)
-        std::exchange(undo_twin_, nullptr)->aliased_database_ = nullptr;
-    if (aliased_database_)
-        std::exchange(aliased_database_, nullptr)->undo_twin_ = nullptr;
+    if (m_undo_twin)
+        std::exchange(m_undo_twin, nullptr)->m_aliased_database = nullptr;
+    if (m_aliased_database)
+        std::exchange(m_aliased_database, nullptr)->m_undo_twin = nullptr;
 }
 
 bool IPictureDatabase::alias_db(bool alias, IPictureDatabase* twin, int top, int left, int bottom, int right)
 {
     if (!Contains(left, top) || !Contains(right, bottom) || !twin->Contains(right, bottom))
         return false;
-    if (alias && undo_twin_ != twin) {
+    if (alias && m_undo_twin != twin) {
         LeaveTwins();
         twin->LeaveTwins();
-        undo_twin_ = twin;
-        twin->aliased_database_ = this;
-        for (int i = 0; i < columns_ * rows_; i++)
-            controls_[i].ClearFlag(ITileControl::aliased);
+        m_undo_twin = twin;
+        twin->m_aliased_database = this;
+        for (int i = 0; i < m_columns * m_rows; i++)
+            m_controls[i].ClearFlag(ITileControl::aliased);
     }
     if (alias) {
         // A large part of memory: copies would only push each other to disk.
@@ -88,19 +88,19 @@ bool IPictureDatabase::alias_db(bool alias, IPictureDatabase* twin, int top, int
 
 int32_t IPictureDatabase::cleanup_aliased_pdb()
 {
-    IPictureDatabase* const current = aliased_database_;
-    if (!current || current->undo_twin_ != this)
+    IPictureDatabase* const current = m_aliased_database;
+    if (!current || current->m_undo_twin != this)
         return 0;
     LeaveTwins();
     ITileManager& tiles = ITileManager::instance();
-    std::lock_guard lock(tiles.state_);
-    for (int i = 0; i < std::min(columns_ * rows_, current->columns_ * current->rows_); i++) {
-        if (!current->controls_[i].IsAliased())
+    std::lock_guard lock(tiles.m_state);
+    for (int i = 0; i < std::min(m_columns * m_rows, current->m_columns * current->m_rows); i++) {
+        if (!current->m_controls[i].IsAliased())
             continue;
-        current->controls_[i].ClearFlag(ITileControl::aliased);
-        tiles.ClearCell(controls_[i]);
-        controls_[i].MakeConstant(constant_value_);
-        controls_[i].ClearUndone();
+        current->m_controls[i].ClearFlag(ITileControl::aliased);
+        tiles.ClearCell(m_controls[i]);
+        m_controls[i].MakeConstant(m_constant_value);
+        m_controls[i].ClearUndone();
     }
     return 0;
 }
@@ -109,7 +109,7 @@ void IPictureDatabase::swap_tile_identities(int column, int row, IPictureDatabas
                                             int other_row)
 {
     ITileManager& tiles = ITileManager::instance();
-    std::lock_guard lock(tiles.state_);
+    std::lock_guard lock(tiles.m_state);
     ITileControl& here = Control(column, row);
     ITileControl& there = other->Control(other_column, other_row);
     tiles.ExchangeCells(here, there);
@@ -120,8 +120,8 @@ void IPictureDatabase::swap_tile_identities(int column, int row, IPictureDatabas
 void IPictureDatabase::SwapTileArrays(IPictureDatabase* twin, bool mask, Rect& changed)
 {
     const int width = mask ? tile_mask_width : tile_size;
-    for (int row = 0; row < std::min(rows_, twin->rows_); row++) {
-        for (int column = 0; column < std::min(columns_, twin->columns_); column++) {
+    for (int row = 0; row < std::min(m_rows, twin->m_rows); row++) {
+        for (int column = 0; column < std::min(m_columns, twin->m_columns); column++) {
             if (!twin->Control(column, row).IsUndone())
                 continue;
             swap_tile_identities(column, row, twin, column, row);
@@ -137,8 +137,8 @@ bool IPictureDatabase::IsAsSavedIn(const IPictureDatabase& twin, bool clear_pixe
     const auto is_alike = [clear_pixels_are_alike](uint32_t a, uint32_t b) {
         return a == b || (clear_pixels_are_alike && (a & b) >> 24 == 0xFF);
     };
-    for (int row = 0; row < std::min(rows_, twin.rows_); row++) {
-        for (int column = 0; column < std::min(columns_, twin.columns_); column++) {
+    for (int row = 0; row < std::min(m_rows, twin.m_rows); row++) {
+        for (int column = 0; column < std::min(m_columns, twin.m_columns); column++) {
             const ITileControl &cell = Control(column, row), &saved = twin.Control(column, row);
             const bool is_plain = cell.IsConstant() && saved.IsConstant();
             if (!saved.IsUndone() || (is_plain && is_alike(cell.GetConstValue(), saved.GetConstValue())))
@@ -157,8 +157,8 @@ bool IPictureDatabase::IsAsSavedIn(const IPictureDatabase& twin, bool clear_pixe
 Rect IPictureDatabase::GetUndoneRect() const
 {
     Rect saved = {SHRT_MAX, SHRT_MAX, -SHRT_MAX, -SHRT_MAX};
-    for (int row = 0; row < rows_; row++) {
-        for (int column = 0; column < columns_; column++) {
+    for (int row = 0; row < m_rows; row++) {
+        for (int column = 0; column < m_columns; column++) {
             const Rect cell = GetCellBounds(column, row);
             if (Control(column, row).IsUndone())
                 MacUnionRect(&saved, &cell, &saved);

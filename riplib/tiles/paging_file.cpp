@@ -49,41 +49,41 @@ PagingFile::~PagingFile()
 void PagingFile::Close()
 {
     if (IsOpen())
-        close(file_);
-    file_ = -1;
-    users_.clear();
-    has_no_room_.clear();
-    used_ = 0;
-    first_free_ = 1;
+        close(m_file);
+    m_file = -1;
+    m_users.clear();
+    m_has_no_room.clear();
+    m_used = 0;
+    m_first_free = 1;
 }
 
 bool PagingFile::Open()
 {
-    return (!folder_.empty() && Create(folder_)) || Create(system_temporary_folder());
+    return (!m_folder.empty() && Create(m_folder)) || Create(system_temporary_folder());
 }
 
 bool PagingFile::Create(const std::filesystem::path& folder)
 {
     constexpr int attempts = 100;
     for (int attempt = 0; attempt < attempts && !IsOpen(); attempt++) {
-        std::filesystem::path path = folder / name_;
+        std::filesystem::path path = folder / m_name;
         if (attempt > 0)
             path += std::to_string(attempt);
-        file_ = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600);
+        m_file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600);
         if (IsOpen())
             unlink(path.c_str());
         else if (errno != EEXIST)
             return false;
     }
-    users_.assign(1, 1); // address 0 stays unused
-    has_no_room_.assign(1, false);
+    m_users.assign(1, 1); // address 0 stays unused
+    m_has_no_room.assign(1, false);
     return IsOpen();
 }
 
 bool PagingFile::MayTake(int64_t bytes) const
 {
     struct statvfs disk = {};
-    if (fstatvfs(file_, &disk) != 0)
+    if (fstatvfs(m_file, &disk) != 0)
         return true;
     const int64_t block = int64_t(disk.f_frsize);
     const int64_t kept = std::min(room_left_to_others, int64_t(disk.f_blocks) * block / 10);
@@ -92,14 +92,14 @@ bool PagingFile::MayTake(int64_t bytes) const
 
 bool PagingFile::Grow(size_t slots)
 {
-    const int64_t old_end = int64_t(users_.size()) * tile_bytes;
+    const int64_t old_end = int64_t(m_users.size()) * tile_bytes;
     const int64_t added = int64_t(slots) * tile_bytes;
     // Room that is set aside now cannot be missing when a tile has to be written.
-    const bool grown = MayTake(added) && (fallocate(file_, 0, old_end, added) == 0 ||
-                                          (errno == EOPNOTSUPP && ftruncate(file_, old_end + added) == 0));
+    const bool grown = MayTake(added) && (fallocate(m_file, 0, old_end, added) == 0 ||
+                                          (errno == EOPNOTSUPP && ftruncate(m_file, old_end + added) == 0));
     if (grown) {
-        users_.resize(users_.size() + slots, 0);
-        has_no_room_.resize(users_.size(), false);
+        m_users.resize(m_users.size() + slots, 0);
+        m_has_no_room.resize(m_users.size(), false);
     }
     return grown;
 }
@@ -107,80 +107,80 @@ bool PagingFile::Grow(size_t slots)
 void PagingFile::ReturnFreeRoom()
 {
     constexpr size_t worth_while = 2 * slots_to_add;
-    const size_t free = users_.size() - std::min(used_ + 1, users_.size());
-    if (!IsOpen() || free < worth_while || free < used_ / 4)
+    const size_t free = m_users.size() - std::min(m_used + 1, m_users.size());
+    if (!IsOpen() || free < worth_while || free < m_used / 4)
         return;
-    const auto is_unused = [this](size_t slot) { return users_[slot] == 0 && !has_no_room_[slot]; };
-    for (size_t begin = 1, end; begin < users_.size(); begin = end + 1) {
-        for (end = begin; end < users_.size() && is_unused(end);)
+    const auto is_unused = [this](size_t slot) { return m_users[slot] == 0 && !m_has_no_room[slot]; };
+    for (size_t begin = 1, end; begin < m_users.size(); begin = end + 1) {
+        for (end = begin; end < m_users.size() && is_unused(end);)
             end++;
-        if (end > begin && fallocate(file_, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, int64_t(begin) * tile_bytes,
+        if (end > begin && fallocate(m_file, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, int64_t(begin) * tile_bytes,
                                      int64_t(end - begin) * tile_bytes) == 0)
-            std::fill(has_no_room_.begin() + ptrdiff_t(begin), has_no_room_.begin() + ptrdiff_t(end), true);
+            std::fill(m_has_no_room.begin() + ptrdiff_t(begin), m_has_no_room.begin() + ptrdiff_t(end), true);
     }
 }
 
 bool PagingFile::HasRoom(size_t slot)
 {
     const int64_t address = int64_t(slot) * tile_bytes;
-    if (has_no_room_[slot] && MayTake(tile_bytes) && fallocate(file_, 0, address, tile_bytes) == 0)
-        has_no_room_[slot] = false;
-    return !has_no_room_[slot];
+    if (m_has_no_room[slot] && MayTake(tile_bytes) && fallocate(m_file, 0, address, tile_bytes) == 0)
+        m_has_no_room[slot] = false;
+    return !m_has_no_room[slot];
 }
 
 int64_t PagingFile::TakeSlot()
 {
     if (!IsOpen() && !Open())
         return 0;
-    while (first_free_ < users_.size() && users_[first_free_] > 0)
-        first_free_++;
-    if (first_free_ == users_.size() && !Grow(slots_to_add) && !Grow(1))
+    while (m_first_free < m_users.size() && m_users[m_first_free] > 0)
+        m_first_free++;
+    if (m_first_free == m_users.size() && !Grow(slots_to_add) && !Grow(1))
         return 0;
-    size_t slot = first_free_;
+    size_t slot = m_first_free;
     if (!HasRoom(slot)) // others may still have theirs
-        while (slot < users_.size() && (users_[slot] > 0 || has_no_room_[slot]))
+        while (slot < m_users.size() && (m_users[slot] > 0 || m_has_no_room[slot]))
             slot++;
-    if (slot == users_.size())
+    if (slot == m_users.size())
         return 0;
-    users_[slot] = 1;
-    used_++;
+    m_users[slot] = 1;
+    m_used++;
     return int64_t(slot) * tile_bytes;
 }
 
 void PagingFile::ShareSlot(int64_t address)
 {
     if (address > 0)
-        users_[size_t(address / tile_bytes)]++;
+        m_users[size_t(address / tile_bytes)]++;
 }
 
 void PagingFile::LeaveSlot(int64_t address)
 {
     const size_t slot = size_t(address / tile_bytes);
-    if (slot == 0 || slot >= users_.size() || users_[slot] == 0)
+    if (slot == 0 || slot >= m_users.size() || m_users[slot] == 0)
         return;
-    if (--users_[slot] == 0) {
-        first_free_ = std::min(first_free_, slot);
-        used_--;
+    if (--m_users[slot] == 0) {
+        m_first_free = std::min(m_first_free, slot);
+        m_used--;
     }
 }
 
 bool PagingFile::IsShared(int64_t address) const
 {
-    return address > 0 && users_[size_t(address / tile_bytes)] > 1;
+    return address > 0 && m_users[size_t(address / tile_bytes)] > 1;
 }
 
 bool PagingFile::Write(int64_t address, const uint32_t* pixels)
 {
-    return transfer_tile(pwrite, file_, reinterpret_cast<const uint8_t*>(pixels), address);
+    return transfer_tile(pwrite, m_file, reinterpret_cast<const uint8_t*>(pixels), address);
 }
 
 bool PagingFile::Read(int64_t address, uint32_t* pixels) const
 {
-    return address > 0 && transfer_tile(pread, file_, reinterpret_cast<uint8_t*>(pixels), address);
+    return address > 0 && transfer_tile(pread, m_file, reinterpret_cast<uint8_t*>(pixels), address);
 }
 
 void PagingFile::ReadAhead(int64_t address) const
 {
     if (address > 0)
-        posix_fadvise(file_, address, tile_bytes, POSIX_FADV_WILLNEED);
+        posix_fadvise(m_file, address, tile_bytes, POSIX_FADV_WILLNEED);
 }

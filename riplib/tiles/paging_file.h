@@ -19,10 +19,10 @@ public:
     ~PagingFile();
 
     // Both hold from the next creation on. Without a folder, or when it cannot be used, the system's serves.
-    void SetFolder(const std::filesystem::path& folder) { folder_ = folder; }
-    void SetName(const std::filesystem::path& name) { name_ = name; }
+    void SetFolder(const std::filesystem::path& folder) { m_folder = folder; }
+    void SetName(const std::filesystem::path& name) { m_name = name; }
 
-    bool IsOpen() const { return file_ >= 0; }
+    bool IsOpen() const { return m_file >= 0; }
     void Close();
 
     int64_t TakeSlot(); // 0 when the file cannot be made or cannot grow
@@ -44,11 +44,11 @@ private:
     bool MayTake(int64_t bytes) const;
     bool HasRoom(size_t slot); // again, if it was given back
 
-    std::filesystem::path folder_;
-    std::filesystem::path name_ = "dbry.temp";
-    int file_ = -1;
-    std::vector<uint32_t> users_;   // by slot
-    std::vector<bool> has_no_room_; // by slot: given back to the disk
-    size_t used_ = 0;
-    size_t first_free_ = 1; // no free slot lies before it
+    std::filesystem::path m_folder;
+    std::filesystem::path m_name = "dbry.temp";
+    int m_file = -1;
+    std::vector<uint32_t> m_users;   // by slot
+    std::vector<bool> m_has_no_room; // by slot: given back to the disk
+    size_t m_used = 0;
+    size_t m_first_free = 1; // no free slot lies before it
 };

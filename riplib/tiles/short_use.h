@@ -11,7 +11,7 @@
 class ShortUse
 {
 public:
-    ShortUse() : uses_(OfThisThread()) { Begin(); }
+    ShortUse() : m_uses(OfThisThread()) { Begin(); }
     ShortUse(const ShortUse&) = delete;
     ShortUse& operator=(const ShortUse&) = delete;
     ~ShortUse() { End(); }
@@ -19,8 +19,8 @@ public:
     // The tile of a cell, or null when it is not in memory, about to leave it, or may not be changed without asking.
     ITile* Find(ITileControl& control, bool for_write) const
     {
-        ITile* const tile = control.tile_.load();
-        if (!tile || (tile->holds_.load() & ITile::claimed) || control.tile_.load() != tile ||
+        ITile* const tile = control.m_tile.load();
+        if (!tile || (tile->m_holds.load() & ITile::claimed) || control.m_tile.load() != tile ||
             (for_write && !tile->MayChange()))
             return nullptr;
         tile->Stamp();
@@ -50,8 +50,8 @@ private:
 
     static Count& OfThisThread();
 
-    void Begin() { uses_.exchange(uses_.load(std::memory_order_relaxed) + 1); }
-    void End() { uses_.store(uses_.load(std::memory_order_relaxed) + 1, std::memory_order_release); }
+    void Begin() { m_uses.exchange(m_uses.load(std::memory_order_relaxed) + 1); }
+    void End() { m_uses.store(m_uses.load(std::memory_order_relaxed) + 1, std::memory_order_release); }
 
-    Count& uses_;
+    Count& m_uses;
 };

@@ -4,25 +4,25 @@
 
 void ITile::Lock()
 {
-    holds_.fetch_add(1, std::memory_order_acquire);
+    m_holds.fetch_add(1, std::memory_order_acquire);
 }
 
 void ITile::Unlock()
 {
-    uint32_t holds = holds_.load(std::memory_order_relaxed);
-    while ((holds & ~claimed) > 0 && !holds_.compare_exchange_weak(holds, holds - 1, std::memory_order_release))
+    uint32_t holds = m_holds.load(std::memory_order_relaxed);
+    while ((holds & ~claimed) > 0 && !m_holds.compare_exchange_weak(holds, holds - 1, std::memory_order_release))
         ;
 }
 
 bool ITile::IsLocked() const
 {
-    return (holds_.load(std::memory_order_relaxed) & ~claimed) > 0;
+    return (m_holds.load(std::memory_order_relaxed) & ~claimed) > 0;
 }
 
 bool ITile::TryClaim()
 {
     uint32_t unused = 0;
-    if (!holds_.compare_exchange_strong(unused, claimed))
+    if (!m_holds.compare_exchange_strong(unused, claimed))
         return false;
     ShortUse::WaitForOthers();
     return true;
@@ -30,11 +30,11 @@ bool ITile::TryClaim()
 
 void ITile::EndClaim(bool keep_locked)
 {
-    holds_.fetch_sub(keep_locked ? claimed - 1 : claimed, std::memory_order_release);
+    m_holds.fetch_sub(keep_locked ? claimed - 1 : claimed, std::memory_order_release);
 }
 
 void ITileControl::MakeConstant(uint32_t value)
 {
-    constant_value_.store(value, std::memory_order_relaxed);
+    m_constant_value.store(value, std::memory_order_relaxed);
     SetFlag(constant);
 }

@@ -27,10 +27,10 @@ bool was_refused_just_now(const ITileControl& control)
 void ITileManager::NoteFailure(ITileControl& control, uint32_t flag)
 {
     if (!control.GetFlag(flag))
-        failures_++;
+        m_failures++;
     control.SetFlag(flag);
     if (flag == ITileControl::lost)
-        pixels_lost_ = true;
+        m_pixels_lost = true;
 }
 
 void ITileManager::ClearCell(ITileControl& control)
@@ -38,8 +38,8 @@ void ITileManager::ClearCell(ITileControl& control)
     last_refusal = {};
     if (ITile* tile = control.GetTile())
         Detach(*tile);
-    paging_file_->LeaveSlot(control.disk_address_);
-    control.disk_address_ = 0;
+    m_paging_file->LeaveSlot(control.m_disk_address);
+    control.m_disk_address = 0;
     control.ClearFlag(ITileControl::owns_slot | ITileControl::lost | ITileControl::unread);
     control.NoteChange();
 }
@@ -50,11 +50,11 @@ void ITileManager::ExchangeCells(ITileControl& a, ITileControl& b)
         ITileControl::constant | ITileControl::owns_slot | ITileControl::lost | ITileControl::unread;
     const uint32_t flags_a = a.GetFlags();
     const uint32_t flags_b = b.GetFlags();
-    a.flags_ = (flags_a & ~exchanged) | (flags_b & exchanged);
-    b.flags_ = (flags_b & ~exchanged) | (flags_a & exchanged);
-    a.tile_ = b.tile_.exchange(a.tile_);
-    a.constant_value_ = b.constant_value_.exchange(a.constant_value_);
-    std::swap(a.disk_address_, b.disk_address_);
+    a.m_flags = (flags_a & ~exchanged) | (flags_b & exchanged);
+    b.m_flags = (flags_b & ~exchanged) | (flags_a & exchanged);
+    a.m_tile = b.m_tile.exchange(a.m_tile);
+    a.m_constant_value = b.m_constant_value.exchange(a.m_constant_value);
+    std::swap(a.m_disk_address, b.m_disk_address);
     a.NoteChange();
     b.NoteChange();
 }
@@ -62,25 +62,25 @@ void ITileManager::ExchangeCells(ITileControl& a, ITileControl& b)
 void ITileManager::PlaceTile(ITileControl& control, IPictureDatabase& picture, Rect bounds)
 {
     if (ITile* tile = control.GetTile()) {
-        tile->control_ = &control;
-        tile->database_ = &picture;
-        tile->bounds_ = bounds;
+        tile->m_control = &control;
+        tile->m_database = &picture;
+        tile->m_bounds = bounds;
     }
 }
 
 ITile* ITileManager::WaitForTile(StateLock& lock, const ITileControl& control)
 {
     ITile* tile = nullptr;
-    tile_filled_.wait(lock, [&] { return !(tile = control.GetTile()) || !(tile->holds_ & ITile::claimed); });
+    m_tile_filled.wait(lock, [&] { return !(tile = control.GetTile()) || !(tile->m_holds & ITile::claimed); });
     return tile;
 }
 
 ITile* ITileManager::LockCell(IPictureDatabase& picture, ITileControl& control, Rect bounds, bool for_write,
                               bool no_read)
 {
-    StateLock lock(state_);
+    StateLock lock(m_state);
     ITile* tile = WaitForTile(lock, control);
-    if (for_write && !(tile && tile->dirty_)) {
+    if (for_write && !(tile && tile->m_dirty)) {
         if (was_refused_just_now(control))
             return nullptr;
         if (!HasRoomForChange(lock)) {
@@ -115,36 +115,36 @@ bool ITileManager::AttachTile(StateLock& lock, ITile& tile, IPictureDatabase& pi
                               Rect bounds, bool no_read)
 {
     SetFree(tile, false);
-    control.tile_.store(&tile, std::memory_order_release);
+    control.m_tile.store(&tile, std::memory_order_release);
     PlaceTile(control, picture, bounds);
     if (!no_read) {
         const bool is_constant = control.IsConstant();
         const uint32_t value = control.GetConstValue();
-        const int64_t address = control.disk_address_;
+        const int64_t address = control.m_disk_address;
         lock.unlock();
         if (is_constant)
-            std::fill_n(tile.data_, tile_words, value);
-        const bool is_filled = is_constant || paging_file_->Read(address, tile.data_);
+            std::fill_n(tile.m_data, tile_words, value);
+        const bool is_filled = is_constant || m_paging_file->Read(address, tile.m_data);
         lock.lock();
         if (!is_filled) {
-            if (!disk_error_reported_)
-                disk_error_ = disk_error_reported_ = true;
+            if (!m_disk_error_reported)
+                m_disk_error = m_disk_error_reported = true;
             Detach(tile);
             tile.EndClaim(false);
-            tile_filled_.notify_all();
+            m_tile_filled.notify_all();
             return false;
         }
     }
     control.ClearFlag(no_read ? ITileControl::unread | ITileControl::lost : ITileControl::unread);
     ITile::clock.fetch_add(1, std::memory_order_relaxed);
     tile.EndClaim(false);
-    tile_filled_.notify_all();
+    m_tile_filled.notify_all();
     return true;
 }
 
 void ITileManager::ReadAhead(ITileControl& control)
 {
-    StateLock lock(state_);
+    StateLock lock(m_state);
     if (!control.GetTile() && !control.IsConstant())
-        paging_file_->ReadAhead(control.disk_address_);
+        m_paging_file->ReadAhead(control.m_disk_address);
 }

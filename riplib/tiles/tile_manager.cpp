@@ -76,15 +76,16 @@ ITileManager& ITileManager::instance()
     return manager;
 }
 
-ITileManager::ITileManager() : physical_memory_(memory_of_this_machine()), paging_file_(std::make_unique<PagingFile>())
+ITileManager::ITileManager()
+    : m_physical_memory(memory_of_this_machine()), m_paging_file(std::make_unique<PagingFile>())
 {
     init_tiles();
 }
 
 bool ITileManager::init_tiles()
 {
-    StateLock lock(state_);
-    if (tiles_)
+    StateLock lock(m_state);
+    if (m_tiles)
         return true;
     // A start that leaves nothing for windows ends there.
     const auto reserve = [](int tiles) {
@@ -96,42 +97,42 @@ bool ITileManager::init_tiles()
             munmap(static_cast<uint8_t*>(space) + size, for_the_rest);
         return space;
     };
-    pool_size_ = first_pool_to_try(std::max(BudgetFor(memory_of_this_machine(), 100), always_granted));
-    void* memory = reserve(pool_size_);
-    while (memory == MAP_FAILED && pool_size_ / 2 >= smallest_pool)
-        memory = reserve(pool_size_ /= 2);
+    m_pool_size = first_pool_to_try(std::max(BudgetFor(memory_of_this_machine(), 100), always_granted));
+    void* memory = reserve(m_pool_size);
+    while (memory == MAP_FAILED && m_pool_size / 2 >= smallest_pool)
+        memory = reserve(m_pool_size /= 2);
     if (memory == MAP_FAILED)
         return false;
     UpdateBudget(lock);
     // Tiles are taken in order, so large pages fill up, and the system has to provide far fewer of them.
-    madvise(memory, size_t(tile_stride) * size_t(pool_size_), MADV_HUGEPAGE);
-    void* const records = mmap(nullptr, sizeof(ITile) * size_t(pool_size_), PROT_READ | PROT_WRITE,
+    madvise(memory, size_t(tile_stride) * size_t(m_pool_size), MADV_HUGEPAGE);
+    void* const records = mmap(nullptr, sizeof(ITile) * size_t(m_pool_size), PROT_READ | PROT_WRITE,
                                MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (records == MAP_FAILED)
         return false;
-    memory_ = static_cast<uint8_t*>(memory);
-    tiles_ = static_cast<ITile*>(records);
+    m_memory = static_cast<uint8_t*>(memory);
+    m_tiles = static_cast<ITile*>(records);
     return true;
 }
 
 bool ITileManager::IsInitialized() const
 {
-    StateLock lock(state_);
-    return tiles_ != nullptr;
+    StateLock lock(m_state);
+    return m_tiles != nullptr;
 }
 
 void ITileManager::cleanupTiles()
 {
-    StateLock lock(state_);
-    paging_file_->Close();
-    for (int i = 0; i < committed_end_; i++) {
-        Detach(tiles_[i]);
-        tiles_[i].committed_ = false;
+    StateLock lock(m_state);
+    m_paging_file->Close();
+    for (int i = 0; i < m_committed_end; i++) {
+        Detach(m_tiles[i]);
+        m_tiles[i].m_committed = false;
     }
-    if (memory_)
-        madvise(memory_, size_t(tile_stride) * size_t(pool_size_), MADV_DONTNEED);
-    first_uncommitted_ = committed_end_ = first_free_ = in_use_ = free_ = granted_ = 0;
-    oldest_.clear();
+    if (m_memory)
+        madvise(m_memory, size_t(tile_stride) * size_t(m_pool_size), MADV_DONTNEED);
+    m_first_uncommitted = m_committed_end = m_first_free = m_in_use = m_free = m_granted = 0;
+    m_oldest.clear();
     ITile::changes_stay_in_memory = false;
 }
 
@@ -148,10 +149,10 @@ int ITileManager::BudgetFor(uint64_t physical_memory, int percent)
 
 void ITileManager::UpdateBudget(StateLock&)
 {
-    const int most = (pool_size_ - kept_for_reading - limit_beyond(0)) * 4 / 5 + 1;
-    budget_ = std::min(BudgetFor(physical_memory_, usage_percent_), std::max(most, smallest_budget));
-    granted_ = 0;
-    FreeTiles((in_use_ - budget_) * tile_cost);
+    const int most = (m_pool_size - kept_for_reading - limit_beyond(0)) * 4 / 5 + 1;
+    m_budget = std::min(BudgetFor(m_physical_memory, m_usage_percent), std::max(most, smallest_budget));
+    m_granted = 0;
+    FreeTiles((m_in_use - m_budget) * tile_cost);
 }
 
 // Asked for before a tile is added. The answer holds for a while.
@@ -159,30 +160,30 @@ bool ITileManager::OthersLeaveMemory()
 {
     constexpr int tiles_at_once = 256;
     constexpr auto pause = std::chrono::milliseconds(200);
-    if (in_use_ < std::max(always_granted, granted_))
+    if (m_in_use < std::max(always_granted, m_granted))
         return true;
     const auto now = std::chrono::steady_clock::now();
-    if (now < next_request_)
+    if (now < m_next_request)
         return false;
     if (available_memory() >= memory_of_this_machine() / 10 + uint64_t(tiles_at_once) * tile_stride) {
-        granted_ = in_use_ + tiles_at_once;
+        m_granted = m_in_use + tiles_at_once;
         return true;
     }
-    next_request_ = now + pause;
+    m_next_request = now + pause;
     return false;
 }
 
 void ITileManager::SetPhysicalMemoryUsage(int percent)
 {
-    StateLock lock(state_);
-    usage_percent_ = percent;
+    StateLock lock(m_state);
+    m_usage_percent = percent;
     UpdateBudget(lock);
 }
 
 void ITileManager::SetPhysicalMemory(uint64_t bytes)
 {
-    StateLock lock(state_);
-    physical_memory_ = bytes;
+    StateLock lock(m_state);
+    m_physical_memory = bytes;
     UpdateBudget(lock);
 }
 
@@ -193,8 +194,8 @@ uint64_t ITileManager::GetTotalMemForApp() const
 
 uint64_t ITileManager::GetFreeMem() const
 {
-    StateLock lock(state_);
-    return uint64_t(std::max(budget_ - in_use_, 0)) * tile_cost;
+    StateLock lock(m_state);
+    return uint64_t(std::max(m_budget - m_in_use, 0)) * tile_cost;
 }
 
 uint32_t ITileManager::GetDesiredFreeMem() const
@@ -204,49 +205,50 @@ uint32_t ITileManager::GetDesiredFreeMem() const
 
 int ITileManager::get_n_tiles() const
 {
-    StateLock lock(state_);
-    return in_use_;
+    StateLock lock(m_state);
+    return m_in_use;
 }
 
 int ITileManager::get_tile_budget() const
 {
-    StateLock lock(state_);
-    return budget_;
+    StateLock lock(m_state);
+    return m_budget;
 }
 
 int ITileManager::locked_tiles() const
 {
-    StateLock lock(state_);
-    return int(std::count_if(&tiles_[0], &tiles_[committed_end_], [](const ITile& tile) { return tile.IsLocked(); }));
+    StateLock lock(m_state);
+    return int(
+        std::count_if(&m_tiles[0], &m_tiles[m_committed_end], [](const ITile& tile) { return tile.IsLocked(); }));
 }
 
 int ITileManager::free_tiles() const
 {
-    StateLock lock(state_);
-    return int(std::count_if(&tiles_[0], &tiles_[committed_end_],
-                             [](const ITile& tile) { return tile.committed_ && tile.free_ && !tile.IsLocked(); }));
+    StateLock lock(m_state);
+    return int(std::count_if(&m_tiles[0], &m_tiles[m_committed_end],
+                             [](const ITile& tile) { return tile.m_committed && tile.m_free && !tile.IsLocked(); }));
 }
 
 bool ITileManager::memory_prep(uint64_t bytes)
 {
-    StateLock lock(state_);
-    if (in_use_ == 0)
+    StateLock lock(m_state);
+    if (m_in_use == 0)
         return true;
-    const int64_t available = (budget_ - in_use_) * tile_cost;
+    const int64_t available = (m_budget - m_in_use) * tile_cost;
     const int64_t wanted = int64_t(std::min<uint64_t>(bytes, INT64_MAX / 2));
     return wanted <= available || FreeTiles(wanted - available) >= wanted - available;
 }
 
 int64_t ITileManager::free_mem(int64_t bytes)
 {
-    StateLock lock(state_);
+    StateLock lock(m_state);
     return FreeTiles(bytes);
 }
 
 int64_t ITileManager::FreeTiles(int64_t bytes)
 {
     int64_t freed = 0;
-    while (freed < bytes && in_use_ > 1) {
+    while (freed < bytes && m_in_use > 1) {
         ITile* tile = TakeTile(false);
         if (!tile)
             break;
@@ -261,31 +263,31 @@ int64_t ITileManager::FreeTiles(int64_t bytes)
 
 void ITileManager::SetFree(ITile& tile, bool free)
 {
-    if (tile.free_ != free)
-        free_ += free ? 1 : -1;
-    tile.free_ = free;
+    if (tile.m_free != free)
+        m_free += free ? 1 : -1;
+    tile.m_free = free;
     if (free)
-        first_free_ = std::min(first_free_, int(&tile - tiles_));
+        m_first_free = std::min(m_first_free, int(&tile - m_tiles));
 }
 
 ITile* ITileManager::CommitTile()
 {
-    while (first_uncommitted_ < made_ && tiles_[first_uncommitted_].committed_)
-        first_uncommitted_++;
-    for (int i = first_uncommitted_; i < pool_size_; i++) {
-        if (i == made_) {
-            new (&tiles_[i]) ITile;
-            tiles_[i].data_ = reinterpret_cast<uint32_t*>(memory_ + i * tile_stride);
-            made_++;
+    while (m_first_uncommitted < m_made && m_tiles[m_first_uncommitted].m_committed)
+        m_first_uncommitted++;
+    for (int i = m_first_uncommitted; i < m_pool_size; i++) {
+        if (i == m_made) {
+            new (&m_tiles[i]) ITile;
+            m_tiles[i].m_data = reinterpret_cast<uint32_t*>(m_memory + i * tile_stride);
+            m_made++;
         }
-        ITile& tile = tiles_[i];
-        if (tile.committed_ || !tile.TryClaim())
+        ITile& tile = m_tiles[i];
+        if (tile.m_committed || !tile.TryClaim())
             continue;
-        tile.committed_ = true;
-        committed_end_ = std::max(committed_end_, i + 1);
-        first_free_ = std::min(first_free_, i);
-        in_use_++;
-        free_++;
+        tile.m_committed = true;
+        m_committed_end = std::max(m_committed_end, i + 1);
+        m_first_free = std::min(m_first_free, i);
+        m_in_use++;
+        m_free++;
         return &tile;
     }
     return nullptr;
@@ -293,22 +295,22 @@ ITile* ITileManager::CommitTile()
 
 void ITileManager::DecommitTile(ITile& tile)
 {
-    madvise(tile.data_, tile_stride, MADV_DONTNEED);
-    tile.committed_ = false;
-    first_uncommitted_ = std::min(first_uncommitted_, int(&tile - &tiles_[0]));
-    in_use_--;
-    free_--;
+    madvise(tile.m_data, tile_stride, MADV_DONTNEED);
+    tile.m_committed = false;
+    m_first_uncommitted = std::min(m_first_uncommitted, int(&tile - &m_tiles[0]));
+    m_in_use--;
+    m_free--;
 }
 
 ITile* ITileManager::FindFree()
 {
-    if (free_ == 0)
+    if (m_free == 0)
         return nullptr;
-    while (first_free_ < committed_end_ && !(tiles_[first_free_].committed_ && tiles_[first_free_].free_))
-        first_free_++;
-    for (int i = first_free_; i < committed_end_; i++) {
-        ITile& tile = tiles_[i];
-        if (tile.committed_ && tile.free_ && !tile.grabbed_ && tile.TryClaim())
+    while (m_first_free < m_committed_end && !(m_tiles[m_first_free].m_committed && m_tiles[m_first_free].m_free))
+        m_first_free++;
+    for (int i = m_first_free; i < m_committed_end; i++) {
+        ITile& tile = m_tiles[i];
+        if (tile.m_committed && tile.m_free && !tile.m_grabbed && tile.TryClaim())
             return &tile;
     }
     return nullptr;
@@ -318,26 +320,26 @@ ITile* ITileManager::FindFree()
 template <class CanLeave>
 void ITileManager::CollectOldest(const CanLeave& can_leave)
 {
-    const size_t most = size_t(committed_end_) / 64 + 1;
+    const size_t most = size_t(m_committed_end) / 64 + 1;
     const auto is_older = [](const OldTile& a, const OldTile& b) { return a.use < b.use; };
-    oldest_.clear();
-    for (int i = 0; i < committed_end_; i++) {
-        ITile& tile = tiles_[i];
-        const OldTile found = {&tile, tile.last_use_.load(std::memory_order_relaxed)};
-        if (oldest_.size() == most && !is_older(found, oldest_.front()))
+    m_oldest.clear();
+    for (int i = 0; i < m_committed_end; i++) {
+        ITile& tile = m_tiles[i];
+        const OldTile found = {&tile, tile.m_last_use.load(std::memory_order_relaxed)};
+        if (m_oldest.size() == most && !is_older(found, m_oldest.front()))
             continue;
-        if (!tile.committed_ || tile.free_ || tile.grabbed_ || tile.holds_.load(std::memory_order_relaxed) ||
+        if (!tile.m_committed || tile.m_free || tile.m_grabbed || tile.m_holds.load(std::memory_order_relaxed) ||
             !can_leave(tile))
             continue;
-        if (oldest_.size() == most) {
-            std::ranges::pop_heap(oldest_, is_older);
-            oldest_.pop_back();
+        if (m_oldest.size() == most) {
+            std::ranges::pop_heap(m_oldest, is_older);
+            m_oldest.pop_back();
         }
-        oldest_.push_back(found);
-        std::ranges::push_heap(oldest_, is_older);
+        m_oldest.push_back(found);
+        std::ranges::push_heap(m_oldest, is_older);
     }
-    std::ranges::sort_heap(oldest_, is_older);
-    std::ranges::reverse(oldest_);
+    std::ranges::sort_heap(m_oldest, is_older);
+    std::ranges::reverse(m_oldest);
 }
 
 ITile* ITileManager::FindLeastRecent(bool allow_new_slots, std::span<ITile* const> refused)
@@ -345,24 +347,24 @@ ITile* ITileManager::FindLeastRecent(bool allow_new_slots, std::span<ITile* cons
     if (ITile* const free = FindFree())
         return free;
     const auto can_leave = [&](const ITile& tile) {
-        if (!tile.dirty_.load(std::memory_order_relaxed))
+        if (!tile.m_dirty.load(std::memory_order_relaxed))
             return true;
         if (refused.size() >= most_refusals)
             return false;
-        const int64_t slot = tile.control_->disk_address_;
-        return (allow_new_slots || (slot > 0 && !paging_file_->IsShared(slot))) &&
+        const int64_t slot = tile.m_control->m_disk_address;
+        return (allow_new_slots || (slot > 0 && !m_paging_file->IsShared(slot))) &&
                std::find(refused.begin(), refused.end(), &tile) == refused.end();
     };
     for (;;) {
-        while (!oldest_.empty()) {
-            const auto [tile, use] = oldest_.back();
-            oldest_.pop_back();
-            const bool is_unused = tile->committed_ && !tile->free_ && !tile->grabbed_ && tile->last_use_ == use;
+        while (!m_oldest.empty()) {
+            const auto [tile, use] = m_oldest.back();
+            m_oldest.pop_back();
+            const bool is_unused = tile->m_committed && !tile->m_free && !tile->m_grabbed && tile->m_last_use == use;
             if (is_unused && can_leave(*tile) && tile->TryClaim())
                 return tile;
         }
         CollectOldest(can_leave);
-        if (oldest_.empty())
+        if (m_oldest.empty())
             return nullptr;
     }
 }
@@ -370,10 +372,10 @@ ITile* ITileManager::FindLeastRecent(bool allow_new_slots, std::span<ITile* cons
 // A claimed tile that belongs to no cell, or null.
 ITile* ITileManager::TakeTile(bool may_grow)
 {
-    if (!tiles_)
+    if (!m_tiles)
         return nullptr;
-    may_grow = may_grow && in_use_ < budget_ && OthersLeaveMemory();
-    if (may_grow && free_ == 0)
+    may_grow = may_grow && m_in_use < m_budget && OthersLeaveMemory();
+    if (may_grow && m_free == 0)
         if (ITile* fresh = CommitTile())
             return fresh;
 
@@ -381,13 +383,13 @@ ITile* ITileManager::TakeTile(bool may_grow)
     std::array<ITile*, most_refusals> refused;
     size_t refusals = 0;
     while (ITile* tile = FindLeastRecent(allow_new_slots, std::span(refused).first(refusals))) {
-        if (tile->free_)
+        if (tile->m_free)
             return tile;
         if (ITile* fresh = may_grow ? CommitTile() : nullptr) {
             tile->EndClaim(false);
             return fresh;
         }
-        const WriteResult result = tile->dirty_ ? WriteTile(*tile) : WriteResult::written;
+        const WriteResult result = tile->m_dirty ? WriteTile(*tile) : WriteResult::written;
         if (result == WriteResult::written) {
             Detach(*tile);
             return tile;
@@ -404,15 +406,15 @@ ITile* ITileManager::TakeTile(bool may_grow)
 template <class Attempt>
 auto ITileManager::RetryWithMoreRoom(StateLock& lock, Attempt attempt) -> decltype(attempt())
 {
-    while (disk_full_ && free_memory_ && !asking) {
+    while (m_disk_full && m_free_memory && !asking) {
         lock.unlock();
-        std::lock_guard one_at_a_time(asking_);
+        std::lock_guard one_at_a_time(m_asking);
         lock.lock();
         if (auto result = attempt())
             return result;
         lock.unlock();
         asking = true;
-        const bool freed = free_memory_();
+        const bool freed = m_free_memory();
         asking = false;
         lock.lock();
         if (auto result = attempt())
@@ -425,23 +427,24 @@ auto ITileManager::RetryWithMoreRoom(StateLock& lock, Attempt attempt) -> declty
 
 ITile* ITileManager::ObtainTile(StateLock& lock)
 {
-    disk_full_ = false;
+    m_disk_full = false;
     if (ITile* tile = TakeTile(true))
         return tile;
     if (ITile* tile = RetryWithMoreRoom(lock, [this] { return TakeTile(true); }))
         return tile;
-    if (disk_full_ && !overflow_reported_)
-        overflow_ = overflow_reported_ = true;
+    if (m_disk_full && !m_overflow_reported)
+        m_overflow = m_overflow_reported = true;
     ITile::changes_stay_in_memory = true;
-    return tiles_ && in_use_ < limit_beyond(budget_) + kept_for_reading ? CommitTile() : nullptr;
+    return m_tiles && m_in_use < limit_beyond(m_budget) + kept_for_reading ? CommitTile() : nullptr;
 }
 
 bool ITileManager::ReduceChanges()
 {
     const auto changed = [this] {
-        return std::count_if(&tiles_[0], &tiles_[committed_end_], [](const ITile& tile) { return tile.dirty_.load(); });
+        return std::count_if(&m_tiles[0], &m_tiles[m_committed_end],
+                             [](const ITile& tile) { return tile.m_dirty.load(); });
     };
-    while (changed() >= limit_beyond(budget_)) {
+    while (changed() >= limit_beyond(m_budget)) {
         ITile* const oldest = OldestChangedTile();
         if (oldest && WriteUnlockedTile(*oldest))
             continue;
@@ -460,28 +463,28 @@ bool ITileManager::HasRoomForChange(StateLock& lock)
 
 bool ITileManager::HasRoomForChanges()
 {
-    StateLock lock(state_);
+    StateLock lock(m_state);
     return HasRoomForChange(lock);
 }
 
 void ITileManager::Detach(ITile& tile)
 {
-    if (tile.control_)
-        tile.control_->tile_.store(nullptr, std::memory_order_release);
-    tile.control_ = nullptr;
-    tile.database_ = nullptr;
-    tile.dirty_ = false;
-    tile.last_use_ = 0;
+    if (tile.m_control)
+        tile.m_control->m_tile.store(nullptr, std::memory_order_release);
+    tile.m_control = nullptr;
+    tile.m_database = nullptr;
+    tile.m_dirty = false;
+    tile.m_last_use = 0;
     SetFree(tile, true);
 }
 
 ITile* ITileManager::grab_tile()
 {
-    StateLock lock(state_);
+    StateLock lock(m_state);
     ITile* tile = ObtainTile(lock);
     if (tile) {
         SetFree(*tile, false);
-        tile->grabbed_ = true;
+        tile->m_grabbed = true;
         tile->EndClaim(true);
     }
     return tile;
@@ -491,8 +494,8 @@ void ITileManager::ungrab_tile(ITile* tile)
 {
     if (!tile)
         return;
-    StateLock lock(state_);
-    tile->grabbed_ = false;
+    StateLock lock(m_state);
+    tile->m_grabbed = false;
     Detach(*tile);
     tile->Unlock();
 }
@@ -501,14 +504,14 @@ bool ITileManager::write_dirty_buffer()
 {
     constexpr int tiles_given_back = 16; // at a time, when other programs need memory
     ReportPendingError();
-    StateLock lock(state_);
-    if (in_use_ > budget_)
-        FreeTiles((in_use_ - budget_) * tile_cost);
-    if (in_use_ > always_granted && available_memory() < memory_of_this_machine() / 20)
+    StateLock lock(m_state);
+    if (m_in_use > m_budget)
+        FreeTiles((m_in_use - m_budget) * tile_cost);
+    if (m_in_use > always_granted && available_memory() < memory_of_this_machine() / 20)
         FreeTiles(tiles_given_back * tile_cost);
-    if (!paging_file_->IsOpen())
+    if (!m_paging_file->IsOpen())
         return false;
-    paging_file_->ReturnFreeRoom();
+    m_paging_file->ReturnFreeRoom();
     ITile* const oldest = OldestChangedTile();
     return oldest && WriteUnlockedTile(*oldest);
 }

@@ -22,45 +22,45 @@ bool all_equal(const uint32_t* pixels)
 // The tile is claimed, or nobody else knows it.
 ITileManager::WriteResult ITileManager::WriteTile(ITile& tile)
 {
-    ITileControl& control = *tile.control_;
-    const int64_t old_address = control.disk_address_;
-    if (all_equal(tile.data_)) {
-        control.MakeConstant(tile.data_[0]);
-        paging_file_->LeaveSlot(old_address);
-        control.disk_address_ = 0;
+    ITileControl& control = *tile.m_control;
+    const int64_t old_address = control.m_disk_address;
+    if (all_equal(tile.m_data)) {
+        control.MakeConstant(tile.m_data[0]);
+        m_paging_file->LeaveSlot(old_address);
+        control.m_disk_address = 0;
         control.ClearFlag(ITileControl::owns_slot);
-        tile.dirty_ = false;
+        tile.m_dirty = false;
         return WriteResult::written;
     }
 
     int64_t address = old_address;
-    if (address == 0 || paging_file_->IsShared(address)) {
-        address = paging_file_->TakeSlot();
+    if (address == 0 || m_paging_file->IsShared(address)) {
+        address = m_paging_file->TakeSlot();
         if (address == 0) {
-            if (!paging_file_->IsOpen() && !creation_reported_) {
-                creation_reported_ = true;
-                pending_error_ = error_no_paging_file;
+            if (!m_paging_file->IsOpen() && !m_creation_reported) {
+                m_creation_reported = true;
+                m_pending_error = error_no_paging_file;
             }
-            disk_full_ = true;
+            m_disk_full = true;
             return WriteResult::no_room;
         }
-        disk_full_ = overflow_reported_ = creation_reported_ = false;
+        m_disk_full = m_overflow_reported = m_creation_reported = false;
         ITile::changes_stay_in_memory = false;
     }
-    if (!paging_file_->Write(address, tile.data_)) {
+    if (!m_paging_file->Write(address, tile.m_data)) {
         if (address != old_address)
-            paging_file_->LeaveSlot(address);
-        if (!disk_error_reported_)
-            disk_error_ = disk_error_reported_ = true;
+            m_paging_file->LeaveSlot(address);
+        if (!m_disk_error_reported)
+            m_disk_error = m_disk_error_reported = true;
         tile.Stamp(); // others are tried before it from now on
         return WriteResult::failed;
     }
     if (address != old_address)
-        paging_file_->LeaveSlot(old_address);
-    control.disk_address_ = address;
+        m_paging_file->LeaveSlot(old_address);
+    control.m_disk_address = address;
     control.SetFlag(ITileControl::owns_slot);
-    tile.dirty_ = false;
-    disk_error_reported_ = false;
+    tile.m_dirty = false;
+    m_disk_error_reported = false;
     return WriteResult::written;
 }
 
@@ -75,19 +75,19 @@ bool ITileManager::WriteUnlockedTile(ITile& tile)
 
 void ITileManager::ReportPendingError()
 {
-    if (const int16_t code = pending_error_.exchange(0); code != 0 && report_error_)
-        report_error_(code);
+    if (const int16_t code = m_pending_error.exchange(0); code != 0 && m_report_error)
+        m_report_error(code);
 }
 
 ITile* ITileManager::OldestChangedTile(bool needs_no_slot)
 {
     ITile* oldest = nullptr;
-    for (int i = 0; i < committed_end_; i++) {
-        ITile& tile = tiles_[i];
-        if (!tile.control_ || !tile.dirty_ || tile.IsLocked() || (oldest && tile.last_use_ >= oldest->last_use_))
+    for (int i = 0; i < m_committed_end; i++) {
+        ITile& tile = m_tiles[i];
+        if (!tile.m_control || !tile.m_dirty || tile.IsLocked() || (oldest && tile.m_last_use >= oldest->m_last_use))
             continue;
-        const int64_t slot = tile.control_->disk_address_;
-        if (!needs_no_slot || (slot > 0 && !paging_file_->IsShared(slot)))
+        const int64_t slot = tile.m_control->m_disk_address;
+        if (!needs_no_slot || (slot > 0 && !m_paging_file->IsShared(slot)))
             oldest = &tile;
     }
     return oldest;
@@ -95,58 +95,58 @@ ITile* ITileManager::OldestChangedTile(bool needs_no_slot)
 
 bool ITileManager::GetTempFileOverflow() const
 {
-    return overflow_;
+    return m_overflow;
 }
 
 void ITileManager::SetTempFileOverflow(bool overflow)
 {
-    overflow_ = overflow;
+    m_overflow = overflow;
 }
 
 bool ITileManager::GetPixelsLost() const
 {
-    return pixels_lost_;
+    return m_pixels_lost;
 }
 
 void ITileManager::SetPixelsLost(bool lost)
 {
-    pixels_lost_ = lost;
+    m_pixels_lost = lost;
 }
 
 bool ITileManager::GetDiskError() const
 {
-    return disk_error_;
+    return m_disk_error;
 }
 
 void ITileManager::SetDiskError(bool error)
 {
-    disk_error_ = error;
+    m_disk_error = error;
 }
 
 bool ITileManager::GetTempFileOpen() const
 {
-    StateLock lock(state_);
-    return paging_file_->IsOpen();
+    StateLock lock(m_state);
+    return m_paging_file->IsOpen();
 }
 
 void ITileManager::SetTempFileFolder(const std::wstring& folder)
 {
-    StateLock lock(state_);
-    paging_file_->SetFolder(to_path(folder));
+    StateLock lock(m_state);
+    m_paging_file->SetFolder(to_path(folder));
 }
 
 void ITileManager::SetTempFileName(const std::wstring& name)
 {
-    StateLock lock(state_);
-    paging_file_->SetName(to_path(name));
+    StateLock lock(m_state);
+    m_paging_file->SetName(to_path(name));
 }
 
 void ITileManager::SetFreeMemoryRequestCallback(bool (*callback)())
 {
-    free_memory_ = callback;
+    m_free_memory = callback;
 }
 
 void ITileManager::SetReportErrorCallback(void (*callback)(int16_t code))
 {
-    report_error_ = callback;
+    m_report_error = callback;
 }

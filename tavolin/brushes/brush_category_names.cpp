@@ -60,7 +60,7 @@ std::string localized_name(const CategoryLine& entry)
 
 void BrushCategoryNameTable::Load(const std::string& library_path)
 {
-    file_names_.clear();
+    m_file_names.clear();
     std::string path = library_path;
     if (path.ends_with('/'))
         path.pop_back();
@@ -72,13 +72,13 @@ void BrushCategoryNameTable::Load(const std::string& library_path)
         const std::optional<CategoryLine> entry = read_line(line);
         if (!entry)
             return;
-        file_names_[entry->folder] = localized_name(*entry);
+        m_file_names[entry->folder] = localized_name(*entry);
     }
 }
 
 bool BrushCategoryNameTable::ShownName(const std::string& folder_name, std::string& shown_name) const
 {
-    for (const auto* names : {&overrides_, &file_names_})
+    for (const auto* names : {&m_overrides, &m_file_names})
         if (const auto found = names->find(folder_name); found != names->end()) {
             shown_name = found->second;
             return true;
@@ -89,7 +89,7 @@ bool BrushCategoryNameTable::ShownName(const std::string& folder_name, std::stri
 
 bool BrushCategoryNameTable::FolderName(const std::string& shown_name, std::string& folder_name) const
 {
-    for (const auto& [folder, shown] : file_names_)
+    for (const auto& [folder, shown] : m_file_names)
         if (shown == shown_name) {
             folder_name = folder;
             return true;

@@ -14,11 +14,11 @@ public:
     bool ShownName(const std::string& folder_name, std::string& shown_name) const;
     bool FolderName(const std::string& shown_name, std::string& folder_name) const; // of those in the file
 
-    bool HasOverride(const std::string& folder_name) const { return overrides_.contains(folder_name); }
-    void SetOverride(const std::string& folder_name, const std::string& shown) { overrides_[folder_name] = shown; }
-    void ClearOverrides() { overrides_.clear(); }
+    bool HasOverride(const std::string& folder_name) const { return m_overrides.contains(folder_name); }
+    void SetOverride(const std::string& folder_name, const std::string& shown) { m_overrides[folder_name] = shown; }
+    void ClearOverrides() { m_overrides.clear(); }
 
 private:
-    std::map<std::string, std::string> file_names_;
-    std::map<std::string, std::string> overrides_;
+    std::map<std::string, std::string> m_file_names;
+    std::map<std::string, std::string> m_overrides;
 };

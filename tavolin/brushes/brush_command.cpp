@@ -10,20 +10,23 @@ namespace Mivex::Daubery::Commands
 {
 
 CCmdSetBrush::CCmdSetBrush(std::string library, std::string category, std::string label, std::string variant)
-    : library(std::move(library)), category(std::move(category)), label(std::move(label)), variant(std::move(variant))
+    : m_library(std::move(library)),
+      m_category(std::move(category)),
+      m_label(std::move(label)),
+      m_variant(std::move(variant))
 {
-    if (this->variant.empty())
+    if (this->m_variant.empty())
         throw std::invalid_argument("Bad Var Name");
 }
 
 std::wstring CCmdSetBrush::Label() const
 {
-    return utf8_to_w(label.empty() ? variant : label);
+    return utf8_to_w(m_label.empty() ? m_variant : m_label);
 }
 
 void CCmdSetBrush::Run()
 {
-    if (select_library_category_variant({library, category, variant}, true))
+    if (select_library_category_variant({m_library, m_category, m_variant}, true))
         take_up_brush();
 }
 

@@ -13,12 +13,12 @@ public:
 
     static constexpr char kind[] = "Brush";
     const char* Kind() const override { return kind; }
-    std::vector<std::string> Words() const override { return {library, category, label, variant}; }
+    std::vector<std::string> Words() const override { return {m_library, m_category, m_label, m_variant}; }
     std::wstring Label() const override;
     void Run() override;
 
 private:
-    const std::string library, category, label, variant;
+    const std::string m_library, m_category, m_label, m_variant;
 };
 
 } // namespace Mivex::Daubery::Commands

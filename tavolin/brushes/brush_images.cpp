@@ -140,7 +140,7 @@ bool write_jpeg_file(const std::filesystem::path& path, const BrushImage& image,
 {
     constexpr float usual_resolution = 72;
     std::ostringstream stream;
-    jpeg_writer writer(stream);
+    JpegWriter writer(stream);
     if (image.width <= 0 || image.height <= 0 ||
         !writer.Begin(image.width, image.height, {.quality = float(quality) / 100}, usual_resolution, {}))
         return false;

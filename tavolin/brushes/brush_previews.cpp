@@ -28,23 +28,23 @@ const PreviewSet& set_of(BrushPreviewKind kind)
 class PreviewKeeper : public NativePicturePromiseKeeper
 {
 public:
-    explicit PreviewKeeper(const PreviewSet& set) : set(set) {}
+    explicit PreviewKeeper(const PreviewSet& set) : m_set(set) {}
 
     std::wstring GetDisplayName(const std::wstring& key) const override
     {
-        return StringTable::Instance().Lookup(set.category, key);
+        return StringTable::Instance().Lookup(m_set.category, key);
     }
 
 protected:
     std::shared_ptr<NativePicture> Produce(const std::wstring& key) override
     {
-        const std::wstring folder = GetContentsManager().GetFolderPath(FolderKind::Shipped) + L"Images/" + set.folder;
+        const std::wstring folder = GetContentsManager().GetFolderPath(FolderKind::Shipped) + L"Images/" + m_set.folder;
         std::unique_ptr<NativeBitmap> bitmap = load_bitmap(folder + L"/" + key + L".png");
         return bitmap ? std::make_shared<NativePicture>(std::move(*bitmap)) : nullptr;
     }
 
 private:
-    const PreviewSet& set;
+    const PreviewSet& m_set;
 };
 
 std::vector<NativePicturePromise> promises(const PreviewSet& set)
@@ -59,11 +59,11 @@ std::vector<NativePicturePromise> promises(const PreviewSet& set)
 
 } // namespace
 
-BrushPreviews::BrushPreviews(BrushPreviewKind kind) : source(set_of(kind).source, promises(set_of(kind))) {}
+BrushPreviews::BrushPreviews(BrushPreviewKind kind) : m_source(set_of(kind).source, promises(set_of(kind))) {}
 
 bool BrushPreviews::HasKey(const std::wstring& key) const
 {
-    return std::ranges::any_of(source.GetValue(), [&](const auto& promise) { return promise.GetKey() == key; });
+    return std::ranges::any_of(m_source.GetValue(), [&](const auto& promise) { return promise.GetKey() == key; });
 }
 
 BrushPreviews& brush_previews(BrushPreviewKind kind)

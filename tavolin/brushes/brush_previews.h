@@ -15,7 +15,7 @@ public:
     bool HasKey(const std::wstring& key) const;
 
 private:
-    DataBinding::DataSource<std::vector<NativePicturePromise>> source;
+    DataBinding::DataSource<std::vector<NativePicturePromise>> m_source;
 };
 
 BrushPreviews& brush_previews(BrushPreviewKind kind);

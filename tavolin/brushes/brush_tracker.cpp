@@ -119,29 +119,29 @@ Trackers& trackers()
 
 const BrushImage& BLTrackerItem::Picture(int width, int height)
 {
-    if ((picture.width == width && picture.height == height) || stroke_state().active) // which needs the engine
-        return picture;
+    if ((m_picture.width == width && m_picture.height == height) || stroke_state().active) // which needs the engine
+        return m_picture;
     const DabLoan dab(variant, brush);
-    picture = width > 2 * height ? render_sample(variant, width, height) : render_dab_sample(variant, width);
-    return picture;
+    m_picture = width > 2 * height ? render_sample(variant, width, height) : render_dab_sample(variant, width);
+    return m_picture;
 }
 
 BLTrackerBuddy::BLTrackerBuddy(const std::string& source_name, std::wstring list_file)
-    : changes(source_name, 0), file(std::move(list_file))
+    : m_changes(source_name, 0), m_file(std::move(list_file))
 {
 }
 
 std::wstring BLTrackerBuddy::FilePath() const
 {
     const std::wstring folder = GetContentsManager().GetFolderPath(FolderKind::User);
-    return folder.empty() ? folder : to_wide(to_path(folder) / to_path(file));
+    return folder.empty() ? folder : to_wide(to_path(folder) / to_path(m_file));
 }
 
 bool BLTrackerBuddy::Load()
 {
-    items.clear();
+    m_items.clear();
     const std::wstring path = FilePath();
-    const bool read = !path.empty() && TrackerListReader(items).Read(path);
+    const bool read = !path.empty() && TrackerListReader(m_items).Read(path);
     if (!read && !path.empty())
         set_damaged_aside(path); // if it is there, the next list is not written over it
     Changed();
@@ -152,7 +152,7 @@ bool BLTrackerBuddy::WriteTrackerList() const
 {
     std::ostringstream out;
     out << "<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>\n<" << list_element << ">\n";
-    for (const auto& item : items)
+    for (const auto& item : m_items)
         write_item(out, *item);
     out << "</" << list_element << ">\n";
     const std::wstring path = FilePath();
@@ -166,15 +166,16 @@ bool BLTrackerBuddy::WriteTrackerList() const
 
 BLTrackerItem* BLTrackerBuddy::Item(int index)
 {
-    return index >= 1 && size_t(index) <= items.size() ? items[size_t(index - 1)].get() : nullptr;
+    return index >= 1 && size_t(index) <= m_items.size() ? m_items[size_t(index - 1)].get() : nullptr;
 }
 
 void BLTrackerBuddy::Insert(BLTrackerItem item, int position)
 {
-    const bool inside = position >= 1 && size_t(position) <= items.size();
-    items.insert(inside ? items.begin() + position - 1 : items.end(), std::make_unique<BLTrackerItem>(std::move(item)));
-    if (items.size() > most_items)
-        items.resize(most_items);
+    const bool inside = position >= 1 && size_t(position) <= m_items.size();
+    m_items.insert(inside ? m_items.begin() + position - 1 : m_items.end(),
+                   std::make_unique<BLTrackerItem>(std::move(item)));
+    if (m_items.size() > most_items)
+        m_items.resize(most_items);
     Changed();
 }
 
@@ -182,13 +183,13 @@ void BLTrackerBuddy::Remove(int index)
 {
     if (!Item(index))
         return;
-    items.erase(items.begin() + index - 1);
+    m_items.erase(m_items.begin() + index - 1);
     Changed();
 }
 
 void BLTrackerBuddy::RemoveUnlocked()
 {
-    std::erase_if(items, [](const auto& item) { return !item->locked; });
+    std::erase_if(m_items, [](const auto& item) { return !item->locked; });
     Changed();
 }
 
@@ -198,19 +199,19 @@ void BLTrackerBuddy::Lock(int index, bool locked)
     if (!item || item->locked == locked)
         return;
     item->locked = locked;
-    std::ranges::stable_partition(items, [](const auto& each) { return each->locked; });
+    std::ranges::stable_partition(m_items, [](const auto& each) { return each->locked; });
     Changed();
 }
 
 bool BLTrackerBuddy::Contains(const BrushVariant& variant) const
 {
-    return std::ranges::any_of(items, [&](const auto& item) { return !item->variant.Differs(variant); });
+    return std::ranges::any_of(m_items, [&](const auto& item) { return !item->variant.Differs(variant); });
 }
 
 int BLTrackerBuddy::FirstUnlocked() const
 {
-    const auto found = std::ranges::find_if(items, [](const auto& item) { return !item->locked; });
-    return int(found - items.begin()) + 1;
+    const auto found = std::ranges::find_if(m_items, [](const auto& item) { return !item->locked; });
+    return int(found - m_items.begin()) + 1;
 }
 
 void BLTrackerBuddy::AddCurrent()
@@ -245,7 +246,7 @@ bool BLTrackerBuddy::Select(int index)
 
 void BLTrackerBuddy::Changed()
 {
-    changes.SetValue(changes.GetValue() + 1);
+    m_changes.SetValue(m_changes.GetValue() + 1);
 }
 
 BLTrackerBuddy* get_tracker_buddy(const std::string& name)

@@ -23,7 +23,7 @@ struct BLTrackerItem {
     const BrushImage& Picture(int width, int height);
 
 private:
-    BrushImage picture;
+    BrushImage m_picture;
 };
 
 // A list of them. Its source counts the changes.
@@ -37,7 +37,7 @@ public:
     bool Load(); // a missing file leaves it empty; one that breaks off gives what it has, and is kept as FILE.damaged
     bool WriteTrackerList() const;
 
-    size_t Count() const { return items.size(); }
+    size_t Count() const { return m_items.size(); }
     BLTrackerItem* Item(int index); // from 1; null: none
 
     void Insert(BLTrackerItem item, int position); // before the position, else at the end
@@ -54,9 +54,9 @@ private:
     int FirstUnlocked() const;
     std::wstring FilePath() const; // empty: there is no such folder
 
-    std::vector<std::unique_ptr<BLTrackerItem>> items;
-    DataBinding::DataSource<int32_t> changes;
-    const std::wstring file;
+    std::vector<std::unique_ptr<BLTrackerItem>> m_items;
+    DataBinding::DataSource<int32_t> m_changes;
+    const std::wstring m_file;
 };
 
 // "main" keeps what painted, "favorites" what the painter put there. Null for other names.

@@ -149,15 +149,15 @@ DabLoan::DabLoan(const BrushVariant& variant, const BrushName& brush)
     CapturedDab dab = captured_dab_of(brush);
     if (dab == engine_state().captured_dab)
         return;
-    painters = std::exchange(engine_state().captured_dab, std::move(dab));
+    m_painters = std::exchange(engine_state().captured_dab, std::move(dab));
     engine_state().applied_variant.radius = 0;
 }
 
 DabLoan::~DabLoan()
 {
-    if (!painters)
+    if (!m_painters)
         return;
-    engine_state().captured_dab = std::move(*painters);
+    engine_state().captured_dab = std::move(*m_painters);
     if (captured_dab_in_use())
         build_variant_dab(false);
 }

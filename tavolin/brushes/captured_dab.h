@@ -32,6 +32,6 @@ public:
     DabLoan(const DabLoan&) = delete;
 
 private:
-    std::optional<CapturedDab> painters; // nothing: the variant needs no other
-    const AlertSilence silence;
+    std::optional<CapturedDab> m_painters; // nothing: the variant needs no other
+    const AlertSilence m_silence;
 };

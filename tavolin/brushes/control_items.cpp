@@ -24,7 +24,7 @@ class ControlSlider : public SliderItem
 {
 public:
     explicit ControlSlider(const BrushControl& control)
-        : SliderItem(control_text(control.title), control.object), control(control)
+        : SliderItem(control_text(control.title), control.object), m_control(control)
     {
     }
 
@@ -32,41 +32,46 @@ protected:
     std::wstring Title() const override
     {
         const bool in_rgb = brush_in_hand().color_variability_type == ColorVariabilityType::RGB;
-        return control.title_in_rgb && in_rgb ? control_text(control.title_in_rgb) : SliderItem::Title();
+        return m_control.title_in_rgb && in_rgb ? control_text(m_control.title_in_rgb) : SliderItem::Title();
     }
-    NumberScale Scale() const override { return {control.range.least, control.range.greatest, control.range.form}; }
-    float Number() const override { return float(brush_control_value(control.id) / 65536.0); }
-    void Change(float number) override { set_brush_control(control.id, nearest_fixed(number)); }
-    void Finish() override { commit_brush_control(control.id); }
+    NumberScale Scale() const override
+    {
+        return {m_control.range.least, m_control.range.greatest, m_control.range.form};
+    }
+    float Number() const override { return float(brush_control_value(m_control.id) / 65536.0); }
+    void Change(float number) override { set_brush_control(m_control.id, nearest_fixed(number)); }
+    void Finish() override { commit_brush_control(m_control.id); }
 
 private:
-    const BrushControl& control;
+    const BrushControl& m_control;
 };
 
 class ValueSlider : public SliderItem
 {
 public:
-    explicit ValueSlider(const BrushValue& value) : SliderItem(control_text(value.title), value.object), value(value) {}
+    explicit ValueSlider(const BrushValue& value) : SliderItem(control_text(value.title), value.object), m_value(value)
+    {
+    }
 
 protected:
     NumberScale Scale() const override
     {
-        return {value.least, value.greatest, value.form,
-                value.by_factors ? NumberScale::Way::ByFactors : NumberScale::Way::Even};
+        return {m_value.least, m_value.greatest, m_value.form,
+                m_value.by_factors ? NumberScale::Way::ByFactors : NumberScale::Way::Even};
     }
-    float Number() const override { return value.get(); }
-    void Change(float number) override { value.set(number); }
-    void Finish() override { value.commit(); }
+    float Number() const override { return m_value.get(); }
+    void Change(float number) override { m_value.set(number); }
+    void Finish() override { m_value.commit(); }
 
 private:
-    const BrushValue value;
+    const BrushValue m_value;
 };
 
 class CheckBoxItem : public PaletteItem
 {
 public:
     explicit CheckBoxItem(SwitchRow wanted)
-        : PaletteItem(wanted.object), row(std::move(wanted)), title(control_text(row.title))
+        : PaletteItem(wanted.object), m_row(std::move(wanted)), m_title(control_text(m_row.title))
     {
     }
 
@@ -74,42 +79,42 @@ public:
     {
         PartState state;
         state.disabled = !IsEnabled();
-        state.pressed = pressed;
-        state.checked = row.is_on();
-        draw_check_box(graphics, Place(), title, state);
+        state.pressed = m_pressed;
+        state.checked = m_row.is_on();
+        draw_check_box(graphics, Place(), m_title, state);
     }
 
     void Click(const EventRecord& event) override
     {
         Point mouse = event.where;
-        pressed = true;
+        m_pressed = true;
         Redraw(true);
         while (follow_mouse(mouse))
-            if (pressed != Holds(mouse)) {
-                pressed = !pressed;
+            if (m_pressed != Holds(mouse)) {
+                m_pressed = !m_pressed;
                 Redraw(true);
             }
-        if (std::exchange(pressed, false))
-            row.turn(!row.is_on());
+        if (std::exchange(m_pressed, false))
+            m_row.turn(!m_row.is_on());
         ShowChange();
     }
 
     bool HasStateValue() const override { return true; }
-    bool GetState() const override { return row.is_on(); }
+    bool GetState() const override { return m_row.is_on(); }
     bool AsksForValue() const override { return true; }
     bool Take(const palette_obj& sender) override
     {
         if (!IsEnabled() || !sender.HasStateValue())
             return false;
-        row.turn(sender.GetState());
+        m_row.turn(sender.GetState());
         Redraw(false);
         return true;
     }
 
 private:
-    const SwitchRow row;
-    const std::wstring title;
-    bool pressed = false;
+    const SwitchRow m_row;
+    const std::wstring m_title;
+    bool m_pressed = false;
 };
 
 // One of several values, in a pop-up menu.
@@ -117,7 +122,7 @@ class ChoiceMenuItem : public PaletteItem
 {
 public:
     explicit ChoiceMenuItem(ChoiceRow wanted)
-        : PaletteItem(wanted.object), row(std::move(wanted)), title(control_text(row.title))
+        : PaletteItem(wanted.object), m_row(std::move(wanted)), m_title(control_text(m_row.title))
     {
     }
 
@@ -125,7 +130,7 @@ public:
     {
         const RECT field = Field();
         graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
-        graphics.DrawString(title,
+        graphics.DrawString(m_title,
                             {float(Place().left), float(Place().top), float(field.left - Place().left),
                              float(Place().bottom - Place().top)},
                             IsEnabled() ? theme::text : theme::disabled_text,
@@ -133,20 +138,20 @@ public:
         PartState state;
         state.disabled = !IsEnabled();
         std::wstring chosen;
-        for (const Choice& choice : row.choices())
-            if (choice.value == row.current())
+        for (const Choice& choice : m_row.choices())
+            if (choice.value == m_row.current())
                 chosen = choice.text;
         draw_pop_up(graphics, field, chosen, state);
     }
 
     void Click(const EventRecord&) override
     {
-        const std::vector<Choice> choices = row.choices();
+        const std::vector<Choice> choices = m_row.choices();
         PopUpMenu menu;
         int16_t chosen = 1;
         for (const Choice& choice : choices) {
             menu.Add(choice.text);
-            if (choice.value == row.current()) {
+            if (choice.value == m_row.current()) {
                 chosen = menu.Count();
                 menu.Check(chosen);
             }
@@ -155,19 +160,19 @@ public:
         LocalToGlobal(&corner);
         const int16_t item = menu.Choose(corner, chosen);
         if (item > 0)
-            row.choose(choices[size_t(item - 1)].value);
+            m_row.choose(choices[size_t(item - 1)].value);
         ShowChange();
     }
 
     bool HasShortValue() const override { return true; }
-    int16_t GetShortValue() const override { return int16_t(row.current()); }
+    int16_t GetShortValue() const override { return int16_t(m_row.current()); }
     bool AsksForValue() const override { return true; }
     bool Take(const palette_obj& sender) override
     {
         const auto holds = [&](const Choice& choice) { return choice.value == sender.GetShortValue(); };
-        if (!IsEnabled() || !sender.HasShortValue() || std::ranges::none_of(row.choices(), holds))
+        if (!IsEnabled() || !sender.HasShortValue() || std::ranges::none_of(m_row.choices(), holds))
             return false;
-        row.choose(sender.GetShortValue());
+        m_row.choose(sender.GetShortValue());
         Redraw(false);
         return true;
     }
@@ -180,14 +185,14 @@ private:
         return field;
     }
 
-    const ChoiceRow row;
-    const std::wstring title;
+    const ChoiceRow m_row;
+    const std::wstring m_title;
 };
 
 class SectionTitle : public PaletteItem
 {
 public:
-    explicit SectionTitle(const std::wstring& title) : title(title) {}
+    explicit SectionTitle(const std::wstring& title) : m_title(title) {}
 
     void Draw(Graphics& graphics) override
     {
@@ -197,13 +202,13 @@ public:
             graphics.FillRect({place.left, place.top, place.right, place.top + theme::scaled(1)}, theme::soft_border);
         graphics.SetFont({{}, float(theme::scaled(theme::text_size)), 700});
         graphics.DrawString(
-            title,
+            m_title,
             {float(place.left), float(place.top), float(place.right - place.left), float(place.bottom - place.top)},
             theme::text, {Align::Near, Align::Far, false, true, false});
     }
 
 private:
-    const std::wstring title;
+    const std::wstring m_title;
 };
 
 } // namespace

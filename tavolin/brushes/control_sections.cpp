@@ -46,7 +46,7 @@ class Rows
 public:
     explicit Rows(const char* command)
     {
-        rows.push_back({make_section_title(lookup_menu_label(command)), title_height});
+        m_rows.push_back({make_section_title(lookup_menu_label(command)), title_height});
     }
 
     Rows& Control(const BrushControl& control)
@@ -64,14 +64,14 @@ public:
     Rows& Choose(ChoiceRow row) { return Add(make_choice(std::move(row)), choice_height); }
     Rows& Add(std::unique_ptr<PaletteItem> item, int height, uint16_t expression = 0)
     {
-        rows.push_back({std::move(item), height, expression});
+        m_rows.push_back({std::move(item), height, expression});
         return *this;
     }
 
-    std::vector<ControlRow> Take() { return std::move(rows); }
+    std::vector<ControlRow> Take() { return std::move(m_rows); }
 
 private:
-    std::vector<ControlRow> rows;
+    std::vector<ControlRow> m_rows;
 };
 
 std::vector<Choice> choices_of(VariantNames names)

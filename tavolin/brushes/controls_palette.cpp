@@ -37,18 +37,18 @@ int32_t bit_of(int16_t section)
 class ControlsScrollBar : public ScrollBarItem
 {
 public:
-    explicit ControlsScrollBar(BrushControlsPalette& controls) : controls(controls) {}
+    explicit ControlsScrollBar(BrushControlsPalette& controls) : m_controls(controls) {}
 
 protected:
     Range GetRange() const override
     {
-        const BrushControlsPalette::Steps steps = controls.GetSteps();
+        const BrushControlsPalette::Steps steps = m_controls.GetSteps();
         return {steps.all, steps.seen, steps.first};
     }
-    void MoveTo(int step) override { controls.ScrollTo(step); }
+    void MoveTo(int step) override { m_controls.ScrollTo(step); }
 
 private:
-    BrushControlsPalette& controls;
+    BrushControlsPalette& m_controls;
 };
 
 } // namespace
@@ -82,16 +82,16 @@ BrushControlsPalette::BrushControlsPalette()
     for (const ControlSection& section : brush_control_sections()) {
         bool is_title = true;
         for (ControlRow& row : section.MakeRows())
-            rows.push_back({Add(std::move(row.item)), row.height, int16_t(section.section), row.expression,
-                            std::exchange(is_title, false)});
+            m_rows.push_back({Add(std::move(row.item)), row.height, int16_t(section.section), row.expression,
+                              std::exchange(is_title, false)});
     }
-    scroll_bar = Add(std::make_unique<ControlsScrollBar>(*this));
-    listener = listen_to_brush_selection([this] { Rearrange(); });
+    m_scroll_bar = Add(std::make_unique<ControlsScrollBar>(*this));
+    m_listener = listen_to_brush_selection([this] { Rearrange(); });
 }
 
 BrushControlsPalette::~BrushControlsPalette()
 {
-    stop_listening_to_brush_selection(listener);
+    stop_listening_to_brush_selection(m_listener);
 }
 
 int BrushControlsPalette::HeightFor(int) const
@@ -119,7 +119,7 @@ std::vector<const BrushControlsPalette::Row*> BrushControlsPalette::WantedRows()
 {
     std::vector<const Row*> wanted;
     const Row* title = nullptr;
-    for (const Row& row : rows) {
+    for (const Row& row : m_rows) {
         if (row.is_title) {
             title = &row;
         } else if (IsWanted(row)) {
@@ -138,12 +138,12 @@ BrushControlsPalette::Steps BrushControlsPalette::GetSteps() const
         height += row->height;
     const int seen = (Window()->portRect.bottom - Window()->portRect.top) / theme::scaled(step_height);
     const int all = (height + 2 * margin + step_height - 1) / step_height;
-    return {all, seen, std::clamp(first_step, 0, std::max(0, all - seen))};
+    return {all, seen, std::clamp(m_first_step, 0, std::max(0, all - seen))};
 }
 
 void BrushControlsPalette::ScrollTo(int step)
 {
-    first_step = step;
+    m_first_step = step;
     Rearrange();
 }
 
@@ -157,9 +157,9 @@ bool BrushControlsPalette::Scroll(int notches)
 void BrushControlsPalette::Layout(int width, int height)
 {
     const int edge = theme::scaled(margin), right = width - theme::scaled(theme::scroll_bar_width);
-    scroll_bar->SetPlace({right, 0, width, height});
+    m_scroll_bar->SetPlace({right, 0, width, height});
     int top = edge - GetSteps().first * theme::scaled(step_height);
-    for (const Row& row : rows)
+    for (const Row& row : m_rows)
         row.item->SetShown(false);
     for (const Row* const row : WantedRows()) {
         const int bottom = top + theme::scaled(row->height);

@@ -46,8 +46,8 @@ private:
     bool IsWanted(const Row& row) const;
     std::vector<const Row*> WantedRows() const;
 
-    std::vector<Row> rows;
-    PaletteItem* scroll_bar;
-    int first_step = 0;
-    int listener;
+    std::vector<Row> m_rows;
+    PaletteItem* m_scroll_bar;
+    int m_first_step = 0;
+    int m_listener;
 };

@@ -150,7 +150,7 @@ BrushImage picture_of_selection(canvas* document)
         icon.pixels.insert(icon.pixels.end(), pixels, pixels + icon_side);
         return true;
     };
-    resample_job job;
+    ResampleJob job;
     job.source_height = area.bottom - area.top;
     job.source_width = area.right - area.left;
     job.height = job.width = icon_side;
@@ -276,7 +276,7 @@ bool copy_variant_to(const std::string& category)
 bool selection_makes_category_picture()
 {
     canvas* const document = current_document();
-    const operation_target target = document ? get_operation_target(document, true) : operation_target{.whole = true};
+    const OperationTarget target = document ? get_operation_target(document, true) : OperationTarget{.whole = true};
     return (target.rect_only && !target.whole) || refuse(kNothingSelected);
 }
 

@@ -218,7 +218,7 @@ void select_first_brush(const std::string& library)
 std::optional<std::string> ask_for_old_brush_library()
 {
     constexpr int16_t interface_texts = 400, import_title = 137;
-    file_choice choice;
+    FileChoice choice;
     choice.types = {any_file_type}; // many have no extension
     get_ind_string_w(choice.title, interface_texts, import_title);
     if (!choose_file_to_open(choice, dialog_location("BrushLibrary")))

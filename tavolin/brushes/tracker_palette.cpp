@@ -191,12 +191,12 @@ public:
 class TrackerScrollBar : public ScrollBarItem
 {
 public:
-    explicit TrackerScrollBar(const PaletteItem& list) : ScrollBarItem(objects::brush_tracker), list(list) {}
+    explicit TrackerScrollBar(const PaletteItem& list) : ScrollBarItem(objects::brush_tracker), m_list(list) {}
 
 protected:
     Range GetRange() const override
     {
-        const Grid grid(list.Place());
+        const Grid grid(m_list.Place());
         return {grid.Rows(), grid.RowsSeen(), grid.FirstRow()};
     }
     void MoveTo(int row) override
@@ -206,14 +206,14 @@ protected:
     }
 
 private:
-    const PaletteItem& list;
+    const PaletteItem& m_list;
 };
 
 } // namespace
 
 TrackerPalette::TrackerPalette()
-    : list(Add(std::make_unique<PanelItem>(objects::brush_tracker, std::make_unique<TrackerList>()))),
-      scroll_bar(Add(std::make_unique<TrackerScrollBar>(*list)))
+    : m_list(Add(std::make_unique<PanelItem>(objects::brush_tracker, std::make_unique<TrackerList>()))),
+      m_scroll_bar(Add(std::make_unique<TrackerScrollBar>(*m_list)))
 {
     tracker(); // made when it is first asked for
     if (DataBinding::IDataSource* const changes = DataBinding::find_source<int32_t>(source_name))
@@ -242,8 +242,8 @@ void TrackerPalette::Layout(int width, int all)
 {
     const int edge = theme::scaled(margin), right = width - edge;
     const int bar = theme::scaled(theme::scroll_bar_width);
-    list->SetPlace({edge, edge, right - bar, all - edge});
-    scroll_bar->SetPlace({right - bar, edge, right, all - edge});
+    m_list->SetPlace({edge, edge, right - bar, all - edge});
+    m_scroll_bar->SetPlace({right - bar, edge, right, all - edge});
 }
 
 void TrackerPalette::OnDataChanged(DataBinding::IDataSource*)

@@ -20,8 +20,8 @@ protected:
 private:
     void OnDataChanged(DataBinding::IDataSource* source) override;
 
-    PaletteItem* list;
-    PaletteItem* scroll_bar;
+    PaletteItem* m_list;
+    PaletteItem* m_scroll_bar;
 };
 
 // --- The palette's menu

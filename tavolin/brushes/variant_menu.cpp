@@ -54,9 +54,9 @@ protected:
     void Idle(const EventRecord&) override
     {
         const bool usable = IsUsable(Entered());
-        if (usable != accept_enabled)
+        if (usable != m_accept_enabled)
             EnableControl(accept_button, usable);
-        accept_enabled = usable;
+        m_accept_enabled = usable;
     }
 
     bool Accept() override
@@ -86,30 +86,30 @@ private:
 class CopyDialog : public CDialogHandler
 {
 public:
-    CopyDialog() : CDialogHandler({.dialog = 151}), menu(NewMenu(menu_id, no_title))
+    CopyDialog() : CDialogHandler({.dialog = 151}), m_menu(NewMenu(menu_id, no_title))
     {
         for (const BrushListItem& item : current_brush_categories()) {
             if (item.name == current_brush().category)
                 continue;
-            names.push_back(item.name);
-            append_menu_text(menu, utf8_to_wide(item.label));
+            m_names.push_back(item.name);
+            append_menu_text(m_menu, utf8_to_wide(item.label));
         }
         if (IsOpen())
-            category = std::make_unique<PopupControl>(Dialog(), category_item, menu, choice);
+            m_category = std::make_unique<PopupControl>(Dialog(), category_item, m_menu, m_choice);
     }
     ~CopyDialog() override
     {
-        category.reset();
-        DisposeMenu(menu);
+        m_category.reset();
+        DisposeMenu(m_menu);
     }
 
-    const std::string& Category() const { return names[size_t(choice - 1)]; }
+    const std::string& Category() const { return m_names[size_t(m_choice - 1)]; }
 
 protected:
     Request ItemHit(int16_t item, const EventRecord&) override
     {
         if (item == category_item)
-            category->TrackClick();
+            m_category->TrackClick();
         return Request::GoOn;
     }
 
@@ -117,10 +117,10 @@ private:
     static constexpr int16_t category_item = 4, menu_id = 186;
     static constexpr uint8_t no_title[1] = {0};
 
-    const MenuHandle menu;
-    std::vector<std::string> names;
-    std::unique_ptr<PopupControl> category;
-    int16_t choice = 1;
+    const MenuHandle m_menu;
+    std::vector<std::string> m_names;
+    std::unique_ptr<PopupControl> m_category;
+    int16_t m_choice = 1;
 };
 
 class LibraryDialog : public CDialogHandler
@@ -130,24 +130,24 @@ public:
     {
         if (!IsOpen())
             return;
-        list = new_dialog_list(Dialog(), list_item);
+        m_list = new_dialog_list(Dialog(), list_item);
         ListLibraries(current_brush().library);
         InstallUserItem(list_item);
     }
     ~LibraryDialog() override
     {
-        if (list)
-            LDispose(list);
+        if (m_list)
+            LDispose(m_list);
     }
 
     std::string Library() const
     {
         Point cell = {0, 0};
-        return LGetSelect(true, &cell, list) ? names[size_t(cell.v)] : std::string();
+        return LGetSelect(true, &cell, m_list) ? m_names[size_t(cell.v)] : std::string();
     }
 
 protected:
-    void DrawItem(int16_t) override { draw_dialog_list(Dialog(), list); }
+    void DrawItem(int16_t) override { draw_dialog_list(Dialog(), m_list); }
 
     Request ItemHit(int16_t item, const EventRecord& event) override
     {
@@ -160,10 +160,10 @@ protected:
             return Request::GoOn;
         Point place = event.where;
         GlobalToLocal(&place);
-        return LClick(place, int16_t(event.modifiers), list) ? Request::Accept : Request::GoOn;
+        return LClick(place, int16_t(event.modifiers), m_list) ? Request::Accept : Request::GoOn;
     }
 
-    bool FilterKey(uint8_t character, const EventRecord&) override { return LKey(character, list); }
+    bool FilterKey(uint8_t character, const EventRecord&) override { return LKey(character, m_list); }
     bool Accept() override { return !Library().empty(); }
 
 private:
@@ -171,20 +171,20 @@ private:
 
     void ListLibraries(const std::string& chosen)
     {
-        names = list_brush_libraries();
-        std::sort(names.begin(), names.end());
-        LDelRow(0, 0, list);
-        LAddRow(int16_t(names.size()), 0, list);
-        for (size_t row = 0; row < names.size(); ++row)
-            LSetCell(names[row].data(), int16_t(names[row].size()), {int16_t(row), 0}, list);
-        const auto current = std::find(names.begin(), names.end(), chosen);
-        if (current != names.end())
-            LSetSelect(true, {int16_t(current - names.begin()), 0}, list);
-        LAutoScroll(list);
+        m_names = list_brush_libraries();
+        std::sort(m_names.begin(), m_names.end());
+        LDelRow(0, 0, m_list);
+        LAddRow(int16_t(m_names.size()), 0, m_list);
+        for (size_t row = 0; row < m_names.size(); ++row)
+            LSetCell(m_names[row].data(), int16_t(m_names[row].size()), {int16_t(row), 0}, m_list);
+        const auto current = std::find(m_names.begin(), m_names.end(), chosen);
+        if (current != m_names.end())
+            LSetSelect(true, {int16_t(current - m_names.begin()), 0}, m_list);
+        LAutoScroll(m_list);
     }
 
-    std::vector<std::string> names;
-    ListHandle list = nullptr;
+    std::vector<std::string> m_names;
+    ListHandle m_list = nullptr;
 };
 
 } // namespace

@@ -85,41 +85,41 @@ void take_variant_changes(BrushVariant& variant, const BrushVariant& before, con
 
 void BrushVariantXmlReader::Fail(VariantXmlError what)
 {
-    if (error == VariantXmlError::None)
-        error = what;
+    if (m_error == VariantXmlError::None)
+        m_error = what;
 }
 
 void BrushVariantXmlReader::StartElement(const char* name, const char* const* attributes)
 {
     const auto& sections = variant_section_names();
-    if (skipped > 0 || depth == 2) {
-        ++skipped;
+    if (m_skipped > 0 || m_depth == 2) {
+        ++m_skipped;
         return;
     }
-    if (depth == 0) {
+    if (m_depth == 0) {
         if (std::string_view(name) == root_name)
-            depth = 1;
+            m_depth = 1;
         else
-            ++skipped;
+            ++m_skipped;
         return;
     }
     const auto found = std::find(sections.begin(), sections.end(), std::string_view(name));
     if (found == sections.end()) {
-        ++skipped;
+        ++m_skipped;
         return;
     }
-    depth = 2;
-    section_seen = true;
+    m_depth = 2;
+    m_section_seen = true;
     for (; *attributes; attributes += 2)
         ReadAttribute(int(found - sections.begin()), attributes[0], attributes[1]);
 }
 
 void BrushVariantXmlReader::EndElement()
 {
-    if (skipped > 0)
-        --skipped;
+    if (m_skipped > 0)
+        --m_skipped;
     else
-        --depth;
+        --m_depth;
 }
 
 void BrushVariantXmlReader::ReadAttribute(int section, const std::string& name, const std::string& value)
@@ -132,8 +132,8 @@ void BrushVariantXmlReader::ReadAttribute(int section, const std::string& name, 
         Fail(VariantXmlError(int(VariantXmlError::UnknownAttribute) + std::min(section, last_numbered_section)));
         return;
     }
-    seen.set(size_t(field - fields.begin()));
-    const VariantXmlError result = field->read(variant, value);
+    m_seen.set(size_t(field - fields.begin()));
+    const VariantXmlError result = field->read(m_variant, value);
     if (result != VariantXmlError::None)
         Fail(result);
 }
@@ -142,11 +142,11 @@ bool BrushVariantXmlReader::FillMissing()
 {
     const std::vector<VariantField>& fields = variant_fields();
     for (size_t i = 0; i < fields.size(); ++i) {
-        if (seen[i])
+        if (m_seen[i])
             continue;
         if (!fields[i].set_missing)
             return false;
-        fields[i].set_missing(variant);
+        fields[i].set_missing(m_variant);
     }
     return true;
 }
@@ -154,19 +154,19 @@ bool BrushVariantXmlReader::FillMissing()
 bool BrushVariantXmlReader::Finish(BrushVariant& result)
 {
     constexpr int first_version_with_bearing = 8;
-    if (!section_seen)
+    if (!m_section_seen)
         Fail(VariantXmlError::NoSection);
-    if (error != VariantXmlError::None)
+    if (m_error != VariantXmlError::None)
         return false;
     if (!FillMissing()) {
         Fail(VariantXmlError::AttributeMissing);
         return false;
     }
     // Flat brushes used to follow the pen's bearing without saying so.
-    if (variant.version_number < first_version_with_bearing && is_flat_dab(variant.dab_type) &&
-        variant.angle_animator == ExpressionSource::None)
-        variant.angle_animator = ExpressionSource::Bearing;
-    result = variant;
+    if (m_variant.version_number < first_version_with_bearing && is_flat_dab(m_variant.dab_type) &&
+        m_variant.angle_animator == ExpressionSource::None)
+        m_variant.angle_animator = ExpressionSource::Bearing;
+    result = m_variant;
     return true;
 }
 

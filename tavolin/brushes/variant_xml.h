@@ -65,7 +65,7 @@ public:
     // The variant, once everything was read; false when anything was wrong.
     bool Finish(BrushVariant& result);
 
-    VariantXmlError Error() const { return error; } // the first one
+    VariantXmlError Error() const { return m_error; } // the first one
 
 private:
     void ReadAttribute(int section, const std::string& name, const std::string& value);
@@ -74,10 +74,10 @@ private:
 
     static constexpr size_t most_fields = 200;
 
-    BrushVariant variant;
-    std::bitset<most_fields> seen;
-    int depth = 0; // of elements that count: 1 in the root, 2 in a section
-    int skipped = 0;
-    bool section_seen = false;
-    VariantXmlError error = VariantXmlError::None;
+    BrushVariant m_variant;
+    std::bitset<most_fields> m_seen;
+    int m_depth = 0; // of elements that count: 1 in the root, 2 in a section
+    int m_skipped = 0;
+    bool m_section_seen = false;
+    VariantXmlError m_error = VariantXmlError::None;
 };

@@ -16,7 +16,7 @@ constexpr float shaft_width = 3, head_width = 10, head_length = 9;
 class WindDial : public PaletteItem
 {
 public:
-    WindDial() : PaletteItem(objects::wind_direction), title(control_text(L"Wind Direction")) {}
+    WindDial() : PaletteItem(objects::wind_direction), m_title(control_text(L"Wind Direction")) {}
 
     void Draw(Graphics& graphics) override
     {
@@ -25,7 +25,7 @@ public:
         const float line = float(place.bottom - place.top) / 2, width = float(place.right - place.left) - 2 * Radius();
         const TextLayout layout = {Align::Near, Align::Centre, false, true, false};
         graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
-        graphics.DrawString(title, {float(place.left), float(place.top), width, line}, colour, layout);
+        graphics.DrawString(m_title, {float(place.left), float(place.top), width, line}, colour, layout);
         graphics.DrawString(utf8_to_w(wind_direction_text()) + L"\u00B0",
                             {float(place.left), float(place.top) + line, width, line}, colour, layout);
         const float radius = Radius() - float(theme::scaled(2));
@@ -80,7 +80,7 @@ private:
         set_wind_direction(angle < 0 ? angle + 2 * std::numbers::pi_v<float> : angle);
     }
 
-    const std::wstring title;
+    const std::wstring m_title;
 };
 
 } // namespace

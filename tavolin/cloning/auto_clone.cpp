@@ -177,7 +177,7 @@ void auto_clone(std::optional<int32_t> count)
     int32_t laid = 0;
     DocumentChange change(*document);
     {
-        const busy_cursor busy;
+        const BusyCursor busy;
         const ModalMenuBar modal;
         prepare_stroke_undo(record.opcode);
         begin_stroke_display();

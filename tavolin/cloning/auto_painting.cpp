@@ -83,16 +83,16 @@ class ChoiceInCategory
 {
 public:
     ChoiceInCategory(std::string of_library, std::string of_category)
-        : library(std::move(of_library)),
-          category(std::move(of_category)),
-          variant(read_category_data(library, category))
+        : m_library(std::move(of_library)),
+          m_category(std::move(of_category)),
+          m_variant(read_category_data(m_library, m_category))
     {
     }
-    ~ChoiceInCategory() { write_category_data(library, category, variant); }
+    ~ChoiceInCategory() { write_category_data(m_library, m_category, m_variant); }
     ChoiceInCategory(const ChoiceInCategory&) = delete;
 
 private:
-    const std::string library, category, variant;
+    const std::string m_library, m_category, m_variant;
 };
 
 // As the painter left it; back in use at the end.
@@ -100,11 +100,11 @@ class BrushInUse
 {
 public:
     BrushInUse()
-        : brush(current_brush()),
-          radius(brush_radius()),
-          clones(current_variant().clone_sample),
-          has_soft_tip(current_variant().behavior_flags & BehaviorFlags::DeformableBrush),
-          colour(current_colors().main.rgb)
+        : m_brush(current_brush()),
+          m_radius(brush_radius()),
+          m_clones(current_variant().clone_sample),
+          m_has_soft_tip(current_variant().behavior_flags & BehaviorFlags::DeformableBrush),
+          m_colour(current_colors().main.rgb)
     {
     }
     ~BrushInUse() { Restore(); }
@@ -115,7 +115,7 @@ public:
     {
         if (category.empty() || variant.empty())
             return;
-        const ChoiceInCategory kept(brush.library, category);
+        const ChoiceInCategory kept(m_brush.library, category);
         if (select_brush_variant(category, variant))
             KeepClonePoints();
         else
@@ -123,38 +123,38 @@ public:
     }
     void Restore() const
     {
-        if (!(current_brush() == brush)) {
+        if (!(current_brush() == m_brush)) {
             leave_variant_as_kept(); // the painter finds that brush as it was, too
-            const ChoiceInCategory kept(brush.library, brush.category);
-            select_library_category_variant(brush, false);
+            const ChoiceInCategory kept(m_brush.library, m_brush.category);
+            select_library_category_variant(m_brush, false);
             KeepClonePoints();
         }
-        set_radius(radius);
-        set_switch(clone_colour, clones);
-        set_switch(soft_tip, has_soft_tip);
-        set_main_colour(colour);
+        set_radius(m_radius);
+        set_switch(clone_colour, m_clones);
+        set_switch(soft_tip, m_has_soft_tip);
+        set_main_colour(m_colour);
     }
 
-    float Radius() const { return radius; }
+    float Radius() const { return m_radius; }
 
 private:
     // Another brush lets go of them, but here all paint from where the painter has said.
     void KeepClonePoints() const
     {
-        if (clone_type == CloneType::NoOffsetClone0)
+        if (m_clone_type == CloneType::NoOffsetClone0)
             return;
-        set_clone_type(uint8_t(clone_type), true, false);
-        clone_points() = cloning;
+        set_clone_type(uint8_t(m_clone_type), true, false);
+        clone_points() = m_cloning;
         refigure_clone_mapping();
         record_clone_points();
     }
 
-    const BrushName brush;
-    const CloneType clone_type = current_variant().clone_type;
-    const ClonePointState cloning = clone_points();
-    const float radius;
-    const bool clones, has_soft_tip;
-    const uint32_t colour;
+    const BrushName m_brush;
+    const CloneType m_clone_type = current_variant().clone_type;
+    const ClonePointState m_cloning = clone_points();
+    const float m_radius;
+    const bool m_clones, m_has_soft_tip;
+    const uint32_t m_colour;
 };
 
 // --- Strokes that follow the clone source
@@ -180,20 +180,20 @@ public:
         constexpr double covering = 8;
         const double strokes = double(std::max<size_t>(bristlon::bristle_points().places.size(), 1));
         const double thinness = std::max(double(current_variant().thinness), 0.1);
-        next = std::sqrt(double(map.Width()) * map.Height() / strokes * covering / thinness / std::numbers::pi);
+        m_next = std::sqrt(double(map.Width()) * map.Height() / strokes * covering / thinness / std::numbers::pi);
     }
 
     float Next()
     {
-        const double radius = next;
-        next *= count++ == 0 ? 0.5 : 0.75;
+        const double radius = m_next;
+        m_next *= m_count++ == 0 ? 0.5 : 0.75;
         return float(radius);
     }
-    bool IsForDetails() const { return count > 2; } // the last one
+    bool IsForDetails() const { return m_count > 2; } // the last one
 
 private:
-    double next;
-    int count = 0;
+    double m_next;
+    int m_count = 0;
 };
 
 bool paint_sweep(PaintingRun& run, const LuminanceMap& map, const SmartStrokeShape& shape, bool jitter, double wait)

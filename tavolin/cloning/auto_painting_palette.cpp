@@ -280,7 +280,7 @@ AutoPaintingPalette::AutoPaintingPalette()
     using Settings = AutoPaintingSettings;
     constexpr auto turn = float(2 * std::numbers::pi);
     constexpr float least_part = 0.01f; // of the strokes, and of the brush
-    rows = {
+    m_rows = {
         {{add(make_style_choice())}, choice},
         {{add(make_slider<&Settings::speed>(L"Speed", NumberForm::Percent, 1, objects::ap_speed)),
           add(std::make_unique<PlayButton>(), button), add(std::make_unique<StopButton>(), button)},
@@ -312,19 +312,19 @@ AutoPaintingPalette::AutoPaintingPalette()
          box},
     };
     if (paints_from_photographs())
-        rows.insert(rows.begin() + 1, {{add(make_colours_choice())}, choice});
+        m_rows.insert(m_rows.begin() + 1, {{add(make_colours_choice())}, choice});
     EnableObjects(false, objects::ap_script_stopping, false);
     refresh_auto_painting_controls();
 }
 
 int AutoPaintingPalette::HeightFor(int) const
 {
-    return height_of_rows(rows);
+    return height_of_rows(m_rows);
 }
 
 void AutoPaintingPalette::Layout(int width, int)
 {
-    place_rows(rows, width);
+    place_rows(m_rows, width);
 }
 
 void refresh_auto_painting_controls()

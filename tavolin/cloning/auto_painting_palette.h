@@ -15,7 +15,7 @@ protected:
     void Layout(int width, int height) override;
 
 private:
-    std::vector<PaletteRow> rows;
+    std::vector<PaletteRow> m_rows;
 };
 
 void refresh_auto_painting_controls(); // after another document became current, or its settings changed

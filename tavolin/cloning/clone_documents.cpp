@@ -62,7 +62,7 @@ void paint_from(canvas& source)
 void copy_look(canvas& source, canvas& clone)
 {
     constexpr int16_t copying = 23;
-    const busy_cursor busy;
+    const BusyCursor busy;
     progress_begin(indexed_text(messages, copying).c_str());
     reset_impasto_row_cache();
     std::vector<uint32_t> row(size_t(clone.width));
@@ -104,7 +104,7 @@ void open_as_clone(const std::string& name, canvas* source)
     record_picture_name();
     {
         const ScriptRecordingPause pause;
-        document_opening opening;
+        DocumentOpening opening;
         if (!name.empty())
             opening.path = make_new_document_path(name);
         open_and_show_document(opening);

@@ -60,7 +60,7 @@ constexpr NumberScriptCommand source_point = {"clone_src_add", 277, ScriptNeeds:
 constexpr NumberScriptCommand any_click = {"clone_click", 254, ScriptNeeds::Picture, point_fields};
 constexpr NumberScriptCommand destination_point = {"clone_dest_add", 278, ScriptNeeds::Picture, point_fields};
 
-clone_click click_at(ScriptNumbers place)
+CloneClick click_at(ScriptNumbers place)
 {
     return {current_document(), {int16_t(place[1]), int16_t(place[0])}};
 }

@@ -121,7 +121,7 @@ void end_tracing_paper()
 
 // A picture of a document is made once, and again when that has changed.
 struct KnownLook {
-    owned_cruiser<layer> pixels;
+    OwnedCruiser<layer> pixels;
     const canvas* document = nullptr;
     uint64_t change = 0;
 };
@@ -133,12 +133,12 @@ KnownLook& known_look()
 }
 
 // Null: its own pixels are all there is, or there is no memory for others.
-owned_cruiser<layer> look_of(canvas& document)
+OwnedCruiser<layer> look_of(canvas& document)
 {
     const bool is_plain = list_is_empty(&document.members) && !document.IsHidden();
     if (is_plain && !document.digital_wet && !document.impasto_display)
         return nullptr;
-    owned_cruiser<layer> made(new_layer(document.height, document.width, document.paper_color));
+    OwnedCruiser<layer> made(new_layer(document.height, document.width, document.paper_color));
     if (!made)
         return nullptr;
     made->wrap_on = document.wrap_on;
@@ -334,7 +334,7 @@ void move_clone_point(bool is_source, int index, double dh, double dv)
     redraw_all_documents();
 }
 
-void set_clone_source_at_click(const clone_click& click)
+void set_clone_source_at_click(const CloneClick& click)
 {
     const ToolVariantInUse variant; // the points belong to the brush of the next stroke
     set_cursor(clone_cursor);
@@ -347,7 +347,7 @@ void set_clone_source_at_click(const clone_click& click)
     record_point(add_source_opcode, click.point);
 }
 
-void set_clone_destination_at_click(const clone_click& click)
+void set_clone_destination_at_click(const CloneClick& click)
 {
     const ToolVariantInUse variant;
     set_cursor(clone_cursor);

@@ -67,12 +67,12 @@ void move_clone_point(bool is_source, int index, double dh, double dv);
 void record_clone_move(bool is_source, int index, double dh, double dv);
 
 // Clicks of the brush tool with the source or the destination modifier.
-struct clone_click {
+struct CloneClick {
     canvas* document = nullptr;
     Point point = {}; // picture coordinates
 };
-void set_clone_source_at_click(const clone_click& click);
-void set_clone_destination_at_click(const clone_click& click);
+void set_clone_source_at_click(const CloneClick& click);
+void set_clone_destination_at_click(const CloneClick& click);
 
 void set_obey_source_selection(bool on);
 void set_copy_source_selection(bool on);

@@ -20,17 +20,17 @@ using Outline = std::vector<Corner>; // closed
 class TearRandom
 {
 public:
-    explicit TearRandom(uint32_t seed) : low(seed), high(0) {}
+    explicit TearRandom(uint32_t seed) : m_low(seed), m_high(0) {}
 
     double Next() // from -0.5 to 0.5
     {
-        low = 36969 * (low & 0xFFFF) + (low >> 16) + 214013;
-        high = 18000 * (high & 0xFFFF) + (high >> 16) + 0x9E3779B9;
-        return ((low ^ high) & 0xFFFF) / 65535.0 - 0.5;
+        m_low = 36969 * (m_low & 0xFFFF) + (m_low >> 16) + 214013;
+        m_high = 18000 * (m_high & 0xFFFF) + (m_high >> 16) + 0x9E3779B9;
+        return ((m_low ^ m_high) & 0xFFFF) / 65535.0 - 0.5;
     }
 
 private:
-    uint32_t low, high;
+    uint32_t m_low, m_high;
 };
 
 int inset_of(const Rect& document, double amount)
@@ -79,7 +79,7 @@ Outline torn_rectangle_in(const Rect& area, int inset, double amount)
     return outline;
 }
 
-void fill_outline(byte_area& mask, const Outline& outline)
+void fill_outline(ByteArea& mask, const Outline& outline)
 {
     std::vector<TNxPoint> polygon;
     for (const Corner& corner : outline)
@@ -92,12 +92,12 @@ void fill_outline(byte_area& mask, const Outline& outline)
 
 } // namespace
 
-byte_area mask_of_edge(const Rect& document, FadedEdge edge, double amount)
+ByteArea mask_of_edge(const Rect& document, FadedEdge edge, double amount)
 {
     const int inset = inset_of(document, amount);
     const Rect inner = {to_short(document.top + inset), to_short(document.left + inset),
                         to_short(document.bottom - inset), to_short(document.right - inset)};
-    byte_area mask(document, 0);
+    ByteArea mask(document, 0);
     fill_outline(mask, edge == FadedEdge::Oval     ? oval_in(inner)
                        : edge == FadedEdge::Jagged ? torn_rectangle_in(inner, inset, amount)
                                                    : rectangle_in(inner));
@@ -105,13 +105,13 @@ byte_area mask_of_edge(const Rect& document, FadedEdge edge, double amount)
     return mask;
 }
 
-void soften_edge(byte_area& mask, double amount)
+void soften_edge(ByteArea& mask, double amount)
 {
     constexpr int softest = 181;
     box_blur(mask, mask.bounds, std::min(inset_of(mask.bounds, amount), softest) * 65536);
 }
 
-EffectWork fade_by_mask(const byte_area& mask, uint32_t paper_colour)
+EffectWork fade_by_mask(const ByteArea& mask, uint32_t paper_colour)
 {
     return [&mask, paper_colour](EffectSurface& surface) {
         const Point origin = surface.Origin();

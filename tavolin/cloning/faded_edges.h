@@ -9,10 +9,10 @@
 enum class FadedEdge : int16_t { None = 0, Rectangle = 1, Oval = 2, Jagged = 3 };
 
 // How much of each pixel of a document stays, 255: all. The amount goes from 0 to 1.
-byte_area mask_of_edge(const Rect& document, FadedEdge edge, double amount);
+ByteArea mask_of_edge(const Rect& document, FadedEdge edge, double amount);
 
 // The same for an outline that the painter made; `mask` is 255 inside of it.
-void soften_edge(byte_area& mask, double amount);
+void soften_edge(ByteArea& mask, double amount);
 
 // Clears what the mask does not keep: to the paper, or on a layer to nothing.
-EffectWork fade_by_mask(const byte_area& mask, uint32_t paper_colour);
+EffectWork fade_by_mask(const ByteArea& mask, uint32_t paper_colour);

@@ -105,7 +105,7 @@ std::unique_ptr<NativePicture> prepared_picture(canvas& document, const Underpai
     if (!small)
         return nullptr;
     const int width = small->Width(), height = small->Height();
-    const owned_cruiser<canvas> prepared(
+    const OwnedCruiser<canvas> prepared(
         new_document(height, width, make_new_document_path("Clone"), document.paper_color & 0xFFFFFF, false));
     if (!prepared)
         return nullptr;

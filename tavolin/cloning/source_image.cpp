@@ -182,8 +182,8 @@ void canvas::UseCloneDocument(bool on)
 
 bool add_source_image_layer(canvas& document, canvas& source)
 {
-    const busy_cursor busy;
-    const owned_cruiser<layer> look(look_of_document(source));
+    const BusyCursor busy;
+    const OwnedCruiser<layer> look(look_of_document(source));
     layer* const made = look ? fitted_to(document, *look) : nullptr;
     if (!made) {
         show_alert_message(message_out_of_memory);

@@ -69,21 +69,21 @@ void record_source(const std::string& path, bool opened)
     record_with([&](ScriptSession& session) { put_brought(session, source_record, path, opened); });
 }
 
-document_opening opening_of(const std::string& path)
+DocumentOpening opening_of(const std::string& path)
 {
-    document_opening request;
+    DocumentOpening request;
     request.path = path;
     request.contents = brought_file(path);
     request.add_recent = false;
     return request;
 }
 
-owned_cruiser<canvas> read_source_image(canvas& document, const std::string& path, bool report)
+OwnedCruiser<canvas> read_source_image(canvas& document, const std::string& path, bool report)
 {
-    document_opening request = opening_of(path);
+    DocumentOpening request = opening_of(path);
     request.reading.place_in = &document;
     request.reading.report = report;
-    return owned_cruiser<canvas>(open_document_dialog(request));
+    return OwnedCruiser<canvas>(open_document_dialog(request));
 }
 
 bool take_source_image(canvas& document, canvas& source, const std::string& path)
@@ -103,7 +103,7 @@ void play_source_image(const std::string& path)
     canvas* const document = current_document();
     if (!document)
         return;
-    owned_cruiser<canvas> source = read_source_image(*document, path, false);
+    OwnedCruiser<canvas> source = read_source_image(*document, path, false);
     if (!source) {
         note_missing_layer(path);
         source.reset(new_document(document->height, document->width, {}, document->paper_color & 0xFFFFFF, true));
@@ -112,7 +112,7 @@ void play_source_image(const std::string& path)
         take_source_image(*document, *source, path);
 }
 
-bool paint_from_file(const document_opening& request, const std::string& path)
+bool paint_from_file(const DocumentOpening& request, const std::string& path)
 {
     {
         const ScriptRecordingPause one_record;
@@ -127,7 +127,7 @@ bool paint_from_file(const document_opening& request, const std::string& path)
 
 void play_painting_from_file(const std::string& path, ScriptPlaybackNode& node)
 {
-    document_opening request = opening_of(path);
+    DocumentOpening request = opening_of(path);
     request.library_item = true; // the painter may have it open, and keeps it
     request.reading.report = false;
     const bool is_open = paint_from_file(request, path);
@@ -167,12 +167,12 @@ void select_source_image()
         return;
     canvas* const document = current_document();
     if (!document) {
-        document_opening request;
+        DocumentOpening request;
         request.path = path;
         paint_from_file(request, path.GetUTF8());
         return;
     }
-    if (const owned_cruiser<canvas> source = read_source_image(*document, path.GetUTF8(), true)) {
+    if (const OwnedCruiser<canvas> source = read_source_image(*document, path.GetUTF8(), true)) {
         colours_of(*source).AdaptTarget(*document);
         take_source_image(*document, *source, path.GetUTF8());
     }

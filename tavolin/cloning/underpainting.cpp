@@ -70,13 +70,13 @@ bool change_colours(EffectSurface& surface, const Underpainting& wanted)
 }
 
 // Where something is selected, that is the outline.
-byte_area mask_of(const Underpainting& wanted, const EffectTarget& selected)
+ByteArea mask_of(const Underpainting& wanted, const EffectTarget& selected)
 {
     const canvas& document = selected.Document();
     const Rect all = document.Whole();
     if (!document.selection_active)
         return mask_of_edge(all, wanted.edge, wanted.edge_amount);
-    byte_area mask(all, 0);
+    ByteArea mask(all, 0);
     const Rect &area = selected.Area(),
                inside = common_rect(moved_rect(area, selected.Origin().h, selected.Origin().v), all);
     std::vector<uint8_t> unselected(size_t(std::max(rect_width(inside), 0)));
@@ -216,15 +216,15 @@ bool Underpainting::FadesEdges() const
 
 bool Underpainting::IsPending() const
 {
-    return document && document == current_document() && document->current_layer == layer &&
-           undo_marker(*document) == step;
+    return m_document && m_document == current_document() && m_document->current_layer == m_layer &&
+           undo_marker(*m_document) == m_step;
 }
 
 void Underpainting::Prepare(canvas& source) const
 {
     if (!ChangesPicture())
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const EffectTarget whole(source, source, source.Whole());
     TargetSurface surface(whole);
     try {
@@ -245,7 +245,7 @@ void Underpainting::Refresh()
         return;
     }
     const bool has_tried = IsPending();
-    document = nullptr; // or the try would count as settled once its step goes
+    m_document = nullptr; // or the try would count as settled once its step goes
     if (has_tried)
         take_back_try();
     write_record();
@@ -259,9 +259,9 @@ void Underpainting::Refresh()
         return;
     unwritten_record() = record;
     if (!tried->undo_suspended) {
-        document = tried;
-        layer = document->current_layer;
-        step = undo_marker(*document);
+        m_document = tried;
+        m_layer = m_document->current_layer;
+        m_step = undo_marker(*m_document);
     }
 }
 
@@ -279,7 +279,7 @@ bool Underpainting::Apply() const
         underpainting_name,
         [&](EffectSurface& surface) {
             TargetSurface selected_part(*selected);
-            const byte_area mask = mask_of(*this, *selected);
+            const ByteArea mask = mask_of(*this, *selected);
             return prepare(selected_part) && fade_by_mask(mask, selected->Document().paper_color)(surface);
         },
         whole);
@@ -315,7 +315,7 @@ void Underpainting::Revert()
 
 void Underpainting::Settle()
 {
-    if (document && !IsPending())
+    if (m_document && !IsPending())
         Forget();
 }
 

@@ -54,9 +54,9 @@ private:
     void Forget();
 
     // Of the last try
-    const canvas* document = nullptr;
-    const cruiser* layer = nullptr;
-    uint64_t step = 0; // in the document's history
+    const canvas* m_document = nullptr;
+    const cruiser* m_layer = nullptr;
+    uint64_t m_step = 0; // in the document's history
 };
 Underpainting& get_underpainting();
 

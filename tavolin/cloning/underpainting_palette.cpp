@@ -177,7 +177,7 @@ UnderpaintingPalette::UnderpaintingPalette()
     const auto add = [this](std::unique_ptr<PaletteItem> item, int width = 0) {
         return PaletteRow::Cell{Add(std::move(item)), width};
     };
-    rows = {
+    m_rows = {
         {{add(make_preset_choice()),
           add(make_button("NewLayer", L"Add Preset", add_underpainting_preset, objects::up_add_preset), button),
           add(make_button("DeleteLayer", L"Delete Preset", delete_underpainting_preset, objects::up_delete_preset),
@@ -210,12 +210,12 @@ UnderpaintingPalette::UnderpaintingPalette()
 
 int UnderpaintingPalette::HeightFor(int) const
 {
-    return height_of_rows(rows);
+    return height_of_rows(m_rows);
 }
 
 void UnderpaintingPalette::Layout(int width, int)
 {
-    place_rows(rows, width);
+    place_rows(m_rows, width);
 }
 
 void refresh_underpainting_controls()

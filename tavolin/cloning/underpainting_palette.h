@@ -17,7 +17,7 @@ protected:
     void Layout(int width, int height) override;
 
 private:
-    std::vector<PaletteRow> rows;
+    std::vector<PaletteRow> m_rows;
 };
 
 // After other documents, layers, tools or steps of Undo, and after the values changed.

@@ -52,13 +52,13 @@ bool CMYKConverter::Prepare(CMDocument& document, std::span<const uint8_t> embed
     } else if (!inks.IsOpen() || (interactive && get_cmyk_policy() == CMYKPolicy::UseDefault)) {
         standard = default_cmyk_profile();
     }
-    transform_.Build(standard ? *standard : inks, document.GetProfile(), get_cms_intent());
+    m_transform.Build(standard ? *standard : inks, document.GetProfile(), get_cms_intent());
     return true;
 }
 
 void CMYKConverter::Convert(std::span<uint32_t> inks) const
 {
-    if (!transform_ || !transform_.TranslateInks(inks))
+    if (!m_transform || !m_transform.TranslateInks(inks))
         std::ranges::transform(inks, inks.begin(), mix_inks);
     std::ranges::for_each(inks, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
 }

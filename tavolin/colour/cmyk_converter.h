@@ -19,5 +19,5 @@ public:
     void Convert(std::span<uint32_t> inks) const;
 
 private:
-    CMTransform transform_;
+    CMTransform m_transform;
 };

@@ -61,13 +61,13 @@ struct Box {
 class BoxTree
 {
 public:
-    BoxTree(std::span<const uint16_t> bins, size_t most) : bins_(bins)
+    BoxTree(std::span<const uint16_t> bins, size_t most) : m_bins(bins)
     {
         Box all;
         all.high.fill(steps - 1);
-        all.count = total_ = Count(all.low, all.high);
+        all.count = m_total = Count(all.low, all.high);
         Add(all);
-        while (leaves_ < most) {
+        while (m_leaves < most) {
             const int next = BestLeaf(0);
             if (next == none)
                 break;
@@ -89,7 +89,7 @@ private:
         for (int red = low[0]; red <= high[0]; red++)
             for (int green = low[1]; green <= high[1]; green++)
                 for (size_t bin = bin_of({red, green, low[2]}); bin <= bin_of({red, green, high[2]}); bin++)
-                    sum += bins_[bin];
+                    sum += m_bins[bin];
         return sum;
     }
 
@@ -110,8 +110,8 @@ private:
                     box.high[axis]--;
             }
         Rate(box);
-        boxes_.push_back(box);
-        leaves_++;
+        m_boxes.push_back(box);
+        m_leaves++;
     }
 
     // The ends of an axis, at half their brightness, beside the middle of the others.
@@ -147,25 +147,25 @@ private:
             return;
         const float volume = std::sqrt(float(double(spread[0]) * double(spread[1]) * double(spread[2])));
         box.priority =
-            int64_t(std::min(float(total_), volume)) + spread[0] + spread[1] + spread[2] + spread[size_t(box.axis)];
+            int64_t(std::min(float(m_total), volume)) + spread[0] + spread[1] + spread[2] + spread[size_t(box.axis)];
     }
 
     // Of equal ones the last.
     int BestLeaf(int at) const
     {
-        const Box& box = boxes_[size_t(at)];
+        const Box& box = m_boxes[size_t(at)];
         if (box.first == none)
             return box.splittable ? at : none;
         const int first = BestLeaf(box.first), second = BestLeaf(box.second);
         if (first == none || second == none)
             return first == none ? second : first;
-        return boxes_[size_t(first)].priority > boxes_[size_t(second)].priority ? first : second;
+        return m_boxes[size_t(first)].priority > m_boxes[size_t(second)].priority ? first : second;
     }
 
     // At the slice that holds the middle pixel, but never so that one part would be empty.
     void Split(int at)
     {
-        Box& box = boxes_[size_t(at)];
+        Box& box = m_boxes[size_t(at)];
         const auto axis = size_t(box.axis);
         while (box.low[axis] < box.high[axis] && CountSlice(box, axis, box.low[axis]) == 0)
             box.low[axis]++;
@@ -192,16 +192,16 @@ private:
         second.low[axis] = end + 1;
         first.count = sum;
         second.count = box.count - sum;
-        box.first = int(boxes_.size());
+        box.first = int(m_boxes.size());
         box.second = box.first + 1;
-        leaves_--;
+        m_leaves--;
         Add(first);
         Add(second);
     }
 
     void Collect(int at, std::vector<uint32_t>& colours) const
     {
-        const Box& box = boxes_[size_t(at)];
+        const Box& box = m_boxes[size_t(at)];
         if (box.first == none) {
             colours.push_back(ColourOf(box));
             return;
@@ -221,7 +221,7 @@ private:
         for (int red = box.low[0]; red <= box.high[0]; red++)
             for (int green = box.low[1]; green <= box.high[1]; green++)
                 for (int blue = box.low[2]; blue <= box.high[2]; blue++) {
-                    const int64_t count = bins_[bin_of({red, green, blue})];
+                    const int64_t count = m_bins[bin_of({red, green, blue})];
                     if (count > 4 * box.count / 10)
                         return uint32_t(red << 16 | green << 8 | blue) * step_width | step_width / 2 * 0x010101;
                     sums[0] += count * red;
@@ -234,10 +234,10 @@ private:
         return colour;
     }
 
-    const std::span<const uint16_t> bins_;
-    std::vector<Box> boxes_;
-    size_t leaves_ = 0;
-    int64_t total_ = 0;
+    const std::span<const uint16_t> m_bins;
+    std::vector<Box> m_boxes;
+    size_t m_leaves = 0;
+    int64_t m_total = 0;
 };
 
 } // namespace
@@ -246,8 +246,8 @@ void ColourHistogram::Add(std::span<const uint32_t> pixels)
 {
     constexpr int unused = 8 - bits;
     for (const uint32_t pixel : pixels) {
-        uint16_t& bin = bins[bin_of({int(pixel >> (16 + unused) & (steps - 1)),
-                                     int(pixel >> (8 + unused) & (steps - 1)), int(pixel >> unused & (steps - 1))})];
+        uint16_t& bin = m_bins[bin_of({int(pixel >> (16 + unused) & (steps - 1)),
+                                       int(pixel >> (8 + unused) & (steps - 1)), int(pixel >> unused & (steps - 1))})];
         if (bin < UINT16_MAX)
             bin++;
     }
@@ -255,5 +255,5 @@ void ColourHistogram::Add(std::span<const uint32_t> pixels)
 
 std::vector<uint32_t> ColourHistogram::Palette(size_t most) const
 {
-    return BoxTree(bins, most).Colours();
+    return BoxTree(m_bins, most).Colours();
 }

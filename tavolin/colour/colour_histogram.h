@@ -19,5 +19,5 @@ public:
     std::vector<uint32_t> Palette(size_t most) const;
 
 private:
-    std::vector<uint16_t> bins = std::vector<uint16_t>(size_t(1) << 3 * bits); // of like colours, red first
+    std::vector<uint16_t> m_bins = std::vector<uint16_t>(size_t(1) << 3 * bits); // of like colours, red first
 };

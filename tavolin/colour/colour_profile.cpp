@@ -86,55 +86,55 @@ bool CMProfile::OpenFromFile(const std::wstring& path)
 {
     if (!Open({path}))
         return false;
-    path_ = path;
+    m_path = path;
     return true;
 }
 
 bool CMProfile::Open(const ProfileSource& source)
 {
     Close();
-    handle_ = OpenColorProfileW(source);
-    if (handle_ && GetColorProfileHeader(handle_, header_.data()) && (IsRGB() || IsCMYK()))
-        name_ = read_name(handle_);
-    if (name_.empty())
+    m_handle = OpenColorProfileW(source);
+    if (m_handle && GetColorProfileHeader(m_handle, m_header.data()) && (IsRGB() || IsCMYK()))
+        m_name = read_name(m_handle);
+    if (m_name.empty())
         Close();
     return IsOpen();
 }
 
 void CMProfile::Close()
 {
-    if (handle_)
-        CloseColorProfile(handle_);
-    handle_ = nullptr;
-    header_ = {};
-    name_.clear();
-    path_.clear();
+    if (m_handle)
+        CloseColorProfile(m_handle);
+    m_handle = nullptr;
+    m_header = {};
+    m_name.clear();
+    m_path.clear();
 }
 
 bool CMProfile::IsRGB() const
 {
-    return word_at(header_, colours_place) == rgb_colours;
+    return word_at(m_header, colours_place) == rgb_colours;
 }
 
 bool CMProfile::IsCMYK() const
 {
-    return word_at(header_, colours_place) == cmyk_colours;
+    return word_at(m_header, colours_place) == cmyk_colours;
 }
 
 bool CMProfile::IsDeviceClass() const
 {
-    const uint32_t device = word_at(header_, class_place);
+    const uint32_t device = word_at(m_header, class_place);
     return device == printer || device == monitor;
 }
 
 std::vector<uint8_t> CMProfile::GetBytes() const
 {
-    if (!handle_)
+    if (!m_handle)
         return {};
     uint32_t size = 0;
-    GetColorProfileFromHandle(handle_, nullptr, &size);
+    GetColorProfileFromHandle(m_handle, nullptr, &size);
     std::vector<uint8_t> bytes(size);
-    if (!GetColorProfileFromHandle(handle_, bytes.data(), &size))
+    if (!GetColorProfileFromHandle(m_handle, bytes.data(), &size))
         return {};
     return bytes;
 }
@@ -142,6 +142,6 @@ std::vector<uint8_t> CMProfile::GetBytes() const
 std::array<uint8_t, 12> CMProfile::GetCreationDateTime() const
 {
     std::array<uint8_t, 12> date;
-    std::copy_n(header_.begin() + date_place, date.size(), date.begin());
+    std::copy_n(m_header.begin() + date_place, date.size(), date.begin());
     return date;
 }

@@ -22,22 +22,22 @@ public:
     bool OpenFromFile(const std::wstring& path);
     void Close();
 
-    bool IsOpen() const { return handle_ != nullptr; }
+    bool IsOpen() const { return m_handle != nullptr; }
     bool IsRGB() const;
     bool IsCMYK() const;
     bool IsDeviceClass() const; // of a printer or a screen
 
-    const std::wstring& GetName() const { return name_; }
-    const std::wstring& GetPath() const { return path_; } // empty when it came from memory
+    const std::wstring& GetName() const { return m_name; }
+    const std::wstring& GetPath() const { return m_path; } // empty when it came from memory
     std::vector<uint8_t> GetBytes() const;
     std::array<uint8_t, 12> GetCreationDateTime() const;
-    HPROFILE GetHandle() const { return handle_; }
+    HPROFILE GetHandle() const { return m_handle; }
 
 private:
     bool Open(const ProfileSource& source);
 
-    HPROFILE handle_ = nullptr;
-    std::array<uint8_t, 128> header_ = {};
-    std::wstring name_;
-    std::wstring path_;
+    HPROFILE m_handle = nullptr;
+    std::array<uint8_t, 128> m_header = {};
+    std::wstring m_name;
+    std::wstring m_path;
 };

@@ -57,7 +57,7 @@ constexpr size_t palette_size = 256;
 
 void new_color_set_from_rect(canvas& document, const Rect& area)
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     const int left = std::clamp<int>(area.left, 0, document.width), top = std::clamp<int>(area.top, 0, document.height);
     const int width = std::clamp<int>(area.right, left, document.width) - left;
     ColourHistogram histogram;
@@ -157,9 +157,9 @@ void new_color_set_from_layer(canvas& document)
 {
     if (!document.current_layer)
         return new_color_set_from_image(document);
-    const busy_cursor busy;
+    const BusyCursor busy;
     const auto* layer = dynamic_cast<const picture*>(document.current_layer);
-    owned_cruiser<::layer> drawn; // of shapes, texts and groups
+    OwnedCruiser<::layer> drawn; // of shapes, texts and groups
     if (!layer) {
         drawn.reset(flatten_to_layer(document, {&document.current_layer, 1}));
         layer = drawn.get();

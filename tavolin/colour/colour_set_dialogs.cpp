@@ -34,10 +34,10 @@ private:
 
     bool Accept() override
     {
-        if (found < 0)
+        if (m_found < 0)
             return false;
-        reveal_square(found);
-        set_selected_color_rgb(color_set().squares[size_t(found)].rgb);
+        reveal_square(m_found);
+        set_selected_color_rgb(color_set().squares[size_t(m_found)].rgb);
         return true;
     }
 
@@ -51,20 +51,20 @@ private:
     {
         uint8_t text[256] = {0};
         GetItemText(name_field, text);
-        found = GetControlValue(by_colour) ? color_set().Nearest(current_colors().selected->rgb)
-                                           : color_set().Named(pstring_to_string(text));
-        string_to_pstring(found < 0 ? std::string() : color_set().squares[size_t(found)].name, text);
+        m_found = GetControlValue(by_colour) ? color_set().Nearest(current_colors().selected->rgb)
+                                             : color_set().Named(pstring_to_string(text));
+        string_to_pstring(m_found < 0 ? std::string() : color_set().squares[size_t(m_found)].name, text);
         SetItemText(found_name, text);
-        EnableAccept(found >= 0);
+        EnableAccept(m_found >= 0);
     }
 
     void EnableAccept(bool enable)
     {
-        accept_enabled = enable;
+        m_accept_enabled = enable;
         EnableControl(ok_button, enable);
     }
 
-    int found = -1;
+    int m_found = -1;
 };
 
 // The squares follow the sliders.
@@ -73,7 +73,7 @@ class SquareSizeDialog : public CDialogHandler
 public:
     SquareSizeDialog() : CDialogHandler({.dialog = 23})
     {
-        width_slider.changed = height_slider.changed = [this] { Show(); };
+        m_width_slider.changed = m_height_slider.changed = [this] { Show(); };
     }
 
 private:
@@ -85,18 +85,18 @@ private:
         Point place = event.where;
         GlobalToLocal(&place);
         if (item == width_item)
-            width_slider.TrackClick(place);
+            m_width_slider.TrackClick(place);
         else if (item == height_item)
-            height_slider.TrackClick(place);
+            m_height_slider.TrackClick(place);
         return Request::GoOn;
     }
-    void Cancel() override { set_square_size(old_width, old_height); }
-    void Show() { set_square_size(width >> 16, height >> 16); }
+    void Cancel() override { set_square_size(m_old_width, m_old_height); }
+    void Show() { set_square_size(m_width >> 16, m_height >> 16); }
 
-    const int old_width = color_set().square_width, old_height = color_set().square_height;
-    Fixed width = old_width << 16, height = old_height << 16;
-    DialogSlider width_slider{Dialog(), width_item, range, width, slider_text_pixels};
-    DialogSlider height_slider{Dialog(), height_item, range, height, slider_text_pixels};
+    const int m_old_width = color_set().square_width, m_old_height = color_set().square_height;
+    Fixed m_width = m_old_width << 16, m_height = m_old_height << 16;
+    DialogSlider m_width_slider{Dialog(), width_item, range, m_width, slider_text_pixels};
+    DialogSlider m_height_slider{Dialog(), height_item, range, m_height, slider_text_pixels};
 };
 
 } // namespace

@@ -40,12 +40,12 @@ constexpr char modified_word[] = "MODIFIED";
 class LineReader
 {
 public:
-    explicit LineReader(std::string_view line) : rest(line) { SkipBlanks(); }
+    explicit LineReader(std::string_view line) : m_rest(line) { SkipBlanks(); }
 
     std::string Word() const
     {
-        const auto end = std::ranges::find_if_not(rest, [](unsigned char c) { return std::isalnum(c); });
-        std::string word(rest.begin(), end);
+        const auto end = std::ranges::find_if_not(m_rest, [](unsigned char c) { return std::isalnum(c); });
+        std::string word(m_rest.begin(), end);
         std::ranges::transform(word, word.begin(), [](unsigned char c) { return char(std::toupper(c)); });
         return word;
     }
@@ -54,10 +54,10 @@ public:
     template <class Number>
     bool Take(Number& number)
     {
-        const auto [end, error] = std::from_chars(rest.data(), rest.data() + rest.size(), number);
+        const auto [end, error] = std::from_chars(m_rest.data(), m_rest.data() + m_rest.size(), number);
         if (error != std::errc())
             return false;
-        Skip(size_t(end - rest.data()));
+        Skip(size_t(end - m_rest.data()));
         return true;
     }
 
@@ -72,7 +72,7 @@ public:
     }
     bool TakeSign(char sign)
     {
-        if (!rest.starts_with(sign))
+        if (!m_rest.starts_with(sign))
             return false;
         Skip(1);
         return true;
@@ -87,25 +87,26 @@ public:
     // The label of a number, not the beginning of a name.
     bool HasLabel(std::string_view label) const
     {
-        return Begins(label) && rest.size() > label.size() && (rest[label.size()] == ' ' || rest[label.size()] == ':');
+        return Begins(label) && m_rest.size() > label.size() &&
+               (m_rest[label.size()] == ' ' || m_rest[label.size()] == ':');
     }
-    std::string_view Rest() const { return rest; }
+    std::string_view Rest() const { return m_rest; }
 
 private:
     bool Begins(std::string_view label) const
     {
-        return rest.size() >= label.size() &&
-               std::ranges::equal(label, rest.substr(0, label.size()), {}, {},
+        return m_rest.size() >= label.size() &&
+               std::ranges::equal(label, m_rest.substr(0, label.size()), {}, {},
                                   [](char c) { return char(std::toupper(static_cast<unsigned char>(c))); });
     }
     void Skip(size_t count)
     {
-        rest.remove_prefix(count);
+        m_rest.remove_prefix(count);
         SkipBlanks();
     }
-    void SkipBlanks() { rest.remove_prefix(std::min(rest.find_first_not_of(" \t"), rest.size())); }
+    void SkipBlanks() { m_rest.remove_prefix(std::min(m_rest.find_first_not_of(" \t"), m_rest.size())); }
 
-    std::string_view rest;
+    std::string_view m_rest;
 };
 
 uint32_t rgb_of(const int (&channels)[3])

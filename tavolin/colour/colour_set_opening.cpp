@@ -37,14 +37,14 @@ std::wstring folder_of_sets()
     return folder;
 }
 
-std::optional<file_choice> ask_for_file(bool save, const wchar_t* title)
+std::optional<FileChoice> ask_for_file(bool save, const wchar_t* title)
 {
-    file_choice choice;
+    FileChoice choice;
     choice.types = {file_type};
     choice.title = StringTable::Instance().Lookup(L"Color Set Palette", title);
     if (save)
         choice.name = StringTable::Instance().Lookup(L"Color Set Palette", L"File Name");
-    const file_dialog_location& place = dialog_location("SupportFolder");
+    const FileDialogLocation& place = dialog_location("SupportFolder");
     if (!(save ? choose_file_to_save(choice, place) : choose_file_to_open(choice, place)))
         return {};
     return choice;
@@ -52,7 +52,7 @@ std::optional<file_choice> ask_for_file(bool save, const wchar_t* title)
 
 bool save_to_chosen_file()
 {
-    const std::optional<file_choice> chosen = ask_for_file(true, L"Save");
+    const std::optional<FileChoice> chosen = ask_for_file(true, L"Save");
     if (!chosen)
         return false;
     ColorSet saved = color_set();
@@ -115,7 +115,7 @@ void open_color_set()
     const std::wstring folder = folder_of_sets();
     if (!may_replace_color_set())
         return;
-    const std::optional<file_choice> chosen = ask_for_file(false, L"Open");
+    const std::optional<FileChoice> chosen = ask_for_file(false, L"Open");
     if (chosen && open_set(chosen->folder + chosen->name) && chosen->folder == folder)
         record_script_pstring(open_opcode, wide_to_utf8(chosen->name));
 }
@@ -125,7 +125,7 @@ void append_color_set()
     folder_of_sets();
     if (!may_edit_color_set())
         return;
-    const std::optional<file_choice> chosen = ask_for_file(false, L"Append");
+    const std::optional<FileChoice> chosen = ask_for_file(false, L"Append");
     std::optional<ColorSet> more = chosen ? read_set(chosen->folder + chosen->name) : std::nullopt;
     if (!more)
         return;

@@ -158,27 +158,27 @@ private:
     bool IsSecondClick(const EventRecord& event, int index)
     {
         constexpr int near = 3;
-        const bool second = index >= 0 && index == last_index && event.when - last_click.when < GetDblTime() &&
-                            std::abs(event.where.h - last_click.where.h) < near &&
-                            std::abs(event.where.v - last_click.where.v) < near;
-        last_click = event;
-        last_index = index;
+        const bool second = index >= 0 && index == m_last_index && event.when - m_last_click.when < GetDblTime() &&
+                            std::abs(event.where.h - m_last_click.where.h) < near &&
+                            std::abs(event.where.v - m_last_click.where.v) < near;
+        m_last_click = event;
+        m_last_index = index;
         return second;
     }
 
-    EventRecord last_click{};
-    int last_index = -1;
+    EventRecord m_last_click{};
+    int m_last_index = -1;
 };
 
 class SquaresScrollBar : public ScrollBarItem
 {
 public:
-    explicit SquaresScrollBar(const PaletteItem& list) : ScrollBarItem(objects::color_set_list), list(list) {}
+    explicit SquaresScrollBar(const PaletteItem& list) : ScrollBarItem(objects::color_set_list), m_list(list) {}
 
 protected:
     Range GetRange() const override
     {
-        const SquareGrid grid(list.Place());
+        const SquareGrid grid(m_list.Place());
         return {grid.rows, grid.seen, first_row};
     }
     void MoveTo(int row) override
@@ -188,7 +188,7 @@ protected:
     }
 
 private:
-    const PaletteItem& list;
+    const PaletteItem& m_list;
 };
 
 class LockButton : public ButtonItem
@@ -207,14 +207,14 @@ public:
 
 ColourSetPalette::ColourSetPalette() : ListPalette({usual_height, least_height, button_size, palette_menu})
 {
-    list = Add(std::make_unique<CColorSetBuddy>());
-    scroll_bar = Add(std::make_unique<SquaresScrollBar>(*list));
-    buttons.push_back(Add(std::make_unique<ButtonItem>("NewLayer", palette_text(L"Add"),
-                                                       [](const EventRecord&) { add_current_color_to_set(); })));
-    buttons.push_back(Add(std::make_unique<PossibleButton>(
+    m_list = Add(std::make_unique<CColorSetBuddy>());
+    m_scroll_bar = Add(std::make_unique<SquaresScrollBar>(*m_list));
+    m_buttons.push_back(Add(std::make_unique<ButtonItem>("NewLayer", palette_text(L"Add"),
+                                                         [](const EventRecord&) { add_current_color_to_set(); })));
+    m_buttons.push_back(Add(std::make_unique<PossibleButton>(
         "DeleteLayer", palette_text(L"Delete"), [](const EventRecord&) { delete_selected_square(); },
         [] { return selected_square() >= 0; }, objects::color_set_list))); // drawn anew with the squares
-    buttons.push_back(Add(
+    m_buttons.push_back(Add(
         std::make_unique<ButtonItem>("Magnifier", palette_text(L"Find"), [](const EventRecord&) { find_color(); })));
-    buttons.push_back(Add(std::make_unique<LockButton>()));
+    m_buttons.push_back(Add(std::make_unique<LockButton>()));
 }

@@ -23,7 +23,7 @@ bool shows_hue()
 
 } // namespace
 
-ColourSlider::ColourSlider(int number) : PaletteItem(slider_objects[number]), number(number) {}
+ColourSlider::ColourSlider(int number) : PaletteItem(slider_objects[number]), m_number(number) {}
 
 RECT ColourSlider::Track() const
 {
@@ -35,7 +35,7 @@ RECT ColourSlider::Track() const
 
 int ColourSlider::Shift() const
 {
-    return shows_hue() ? 24 - 8 * number : 16 - 8 * number;
+    return shows_hue() ? 24 - 8 * m_number : 16 - 8 * m_number;
 }
 
 uint32_t ColourSlider::Word() const
@@ -50,13 +50,13 @@ void ColourSlider::Draw(Graphics& graphics)
     const FRect line = {float(place.left), float(place.top), float(place.right - place.left),
                         float(place.bottom - place.top)};
     graphics.SetFont({{}, float(theme::scaled(theme::small_text_size))});
-    graphics.DrawString(color_readout_label(number), line, theme::text,
+    graphics.DrawString(color_readout_label(m_number), line, theme::text,
                         {Align::Near, Align::Centre, false, false, false});
-    graphics.DrawString(color_readout_text(number), line, theme::text,
+    graphics.DrawString(color_readout_text(m_number), line, theme::text,
                         {Align::Far, Align::Centre, false, false, false});
     SliderState state;
     state.position = float(Word() >> Shift() & 0xFF) / 255;
-    state.pressed = pressed;
+    state.pressed = m_pressed;
     draw_slider(graphics, Track(), state);
 }
 
@@ -91,11 +91,11 @@ void ColourSlider::Click(const EventRecord& event)
     const float length = float(std::max(1, int(track.right - track.left) - 2 * margin));
     const ColourTracking tracking;
     Point mouse = event.where;
-    pressed = true;
+    m_pressed = true;
     do {
         const float position = std::clamp(float(mouse.h - track.left - margin) / length, 0.0f, 1.0f);
         SetLevel(int(std::lround(position * 255)));
     } while (follow_mouse(mouse));
-    pressed = false;
+    m_pressed = false;
     Redraw(true);
 }

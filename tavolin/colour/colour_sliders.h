@@ -24,6 +24,6 @@ private:
     int Shift() const;
     void SetLevel(int level) const;
 
-    const int number;
-    bool pressed = false;
+    const int m_number;
+    bool m_pressed = false;
 };

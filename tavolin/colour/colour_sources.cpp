@@ -12,7 +12,7 @@ using ColourSource = DataBinding::TypedDataSource<uint32_t>;
 class ColourSources : public DataBinding::IDataListener
 {
 public:
-    ColourSources(ColourSource& hue_word, ColourSource& rgb_word) : hue_word(hue_word), rgb_word(rgb_word)
+    ColourSources(ColourSource& hue_word, ColourSource& rgb_word) : m_hue_word(hue_word), m_rgb_word(rgb_word)
     {
         hue_word.AddListener(this, false);
         rgb_word.AddListener(this, false);
@@ -21,29 +21,29 @@ public:
 
     void OnDataChanged(DataBinding::IDataSource* source) override
     {
-        if (following)
+        if (m_following)
             return;
-        if (source == static_cast<DataBinding::IDataSource*>(&hue_word))
-            set_selected_color_hls(hue_word.GetValue());
+        if (source == static_cast<DataBinding::IDataSource*>(&m_hue_word))
+            set_selected_color_hls(m_hue_word.GetValue());
         else
-            set_selected_color_rgb(rgb_word.GetValue());
+            set_selected_color_rgb(m_rgb_word.GetValue());
     }
 
 private:
     void Follow()
     {
         const PaintColour* const selected = current_colors().selected;
-        if (!selected || following)
+        if (!selected || m_following)
             return;
-        following = true;
-        hue_word.SetValue(selected->hls);
-        rgb_word.SetValue(selected->rgb);
-        following = false;
+        m_following = true;
+        m_hue_word.SetValue(selected->hls);
+        m_rgb_word.SetValue(selected->rgb);
+        m_following = false;
     }
 
-    ColourSource& hue_word;
-    ColourSource& rgb_word;
-    bool following = false;
+    ColourSource& m_hue_word;
+    ColourSource& m_rgb_word;
+    bool m_following = false;
 };
 
 } // namespace

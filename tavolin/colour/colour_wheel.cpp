@@ -52,20 +52,22 @@ void CColorWheelBuddy::Draw(Graphics& graphics, const RECT& place)
     if (!selected || size < 1)
         return;
     const bool clones_colour = brush_clones_colour();
-    const bool stale = wheel.Width() != size || hue_of(selected->hls) != hue_of(wheel_hls) || grey != clones_colour;
-    if (wheel.Width() != size)
-        marked_hls = no_colour; // its marker stands where it did in the other size
-    wheel_hls = selected->hls;
-    grey = clones_colour;
+    const bool stale =
+        m_wheel.Width() != size || hue_of(selected->hls) != hue_of(m_wheel_hls) || m_grey != clones_colour;
+    if (m_wheel.Width() != size)
+        m_marked_hls = no_colour; // its marker stands where it did in the other size
+    m_wheel_hls = selected->hls;
+    m_grey = clones_colour;
     const WheelGeometry geometry = geometry_of(size);
     if (stale)
-        wheel = paint_colour_wheel(geometry, size, hue_of(wheel_hls), grey);
-    graphics.DrawBitmap(wheel, float(place.left), float(place.top));
-    if (grey)
+        m_wheel = paint_colour_wheel(geometry, size, hue_of(m_wheel_hls), m_grey);
+    graphics.DrawBitmap(m_wheel, float(place.left), float(place.top));
+    if (m_grey)
         return;
     graphics.Save();
     graphics.Translate(float(place.left), float(place.top));
-    draw_wheel_markers(graphics, geometry, wheel_hls, marked_hls == wheel_hls ? marker : geometry.PointOf(wheel_hls),
+    draw_wheel_markers(graphics, geometry, m_wheel_hls,
+                       m_marked_hls == m_wheel_hls ? m_marker : geometry.PointOf(m_wheel_hls),
                        {.hue_width = double(theme::scaled(hue_marker_width)),
                         .point_size = float(theme::scaled(point_marker_size)),
                         .line = float(theme::scale())});
@@ -109,8 +111,8 @@ void CColorWheelBuddy::Click(const EventRecord& event, const RECT& place, const 
         if (drags_hue) {
             hls = uint32_t(geometry.HueAt(point)) << 24 | (hls & 0xFFFFFF);
         } else {
-            marker = geometry.ClampToTriangle(point);
-            marked_hls = hls = geometry.ColourAt(marker, hue_of(hls));
+            m_marker = geometry.ClampToTriangle(point);
+            m_marked_hls = hls = geometry.ColourAt(m_marker, hue_of(hls));
         }
         apply_wheel_color(hls);
         redraw();
@@ -141,9 +143,9 @@ bool CColorWheelBuddy::Key(const EventRecord& event, const RECT& place)
     if (!selected)
         return true;
     const WheelGeometry geometry = geometry_of(size_in(place));
-    const PlanePoint from = marked_hls == selected->hls ? marker : geometry.PointOf(selected->hls);
-    marker = geometry.ClampToTriangle({from.x + dx, from.y + dy});
-    marked_hls = geometry.ColourAt(marker, hue_of(selected->hls));
-    apply_wheel_color(marked_hls);
+    const PlanePoint from = m_marked_hls == selected->hls ? m_marker : geometry.PointOf(selected->hls);
+    m_marker = geometry.ClampToTriangle({from.x + dx, from.y + dy});
+    m_marked_hls = geometry.ColourAt(m_marker, hue_of(selected->hls));
+    apply_wheel_color(m_marked_hls);
     return true;
 }

@@ -15,11 +15,11 @@ public:
 private:
     static constexpr uint32_t no_colour = 0xFFFFFFFF;
 
-    NativeBitmap wheel;     // for one size, one hue and one state of `grey`
-    uint32_t wheel_hls = 0; // the selected colour
-    bool grey = false;      // the brush takes its colour from the clone source
-    PlanePoint marker;      // where the colour was picked, which its word tells only roughly
-    uint32_t marked_hls = no_colour;
+    NativeBitmap m_wheel;     // for one size, one hue and one state of `m_grey`
+    uint32_t m_wheel_hls = 0; // the selected colour
+    bool m_grey = false;      // the brush takes its colour from the clone source
+    PlanePoint m_marker;      // where the colour was picked, which its word tells only roughly
+    uint32_t m_marked_hls = no_colour;
 };
 
 // False when it is selected already.

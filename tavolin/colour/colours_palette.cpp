@@ -55,19 +55,19 @@ bool colour_varies()
 class Swatch : public PaletteItem
 {
 public:
-    Swatch(int16_t object_id, bool is_main) : PaletteItem(object_id), is_main(is_main) {}
+    Swatch(int16_t object_id, bool is_main) : PaletteItem(object_id), m_is_main(is_main) {}
 
     void Draw(Graphics& graphics) override
     {
         const RECT& place = Place();
-        const bool selected = main_color_is_selected() == is_main;
+        const bool selected = main_color_is_selected() == m_is_main;
         const int frame = theme::scaled(selected ? 2 : 1);
         const RECT inside = {place.left + frame, place.top + frame, place.right - frame, place.bottom - frame};
-        const uint32_t rgb = is_main ? current_colors().main.rgb : current_colors().additional.rgb;
+        const uint32_t rgb = m_is_main ? current_colors().main.rgb : current_colors().additional.rgb;
         graphics.FillRect(inside, 0xFF000000 | displayed(rgb));
-        const bool tracked = is_main && current_colors().tracking_main;
+        const bool tracked = m_is_main && current_colors().tracking_main;
         const int middle = (inside.left + inside.right) / 2;
-        if (is_main && colour_varies())
+        if (m_is_main && colour_varies())
             DrawVariedColour(graphics, {inside.left, inside.top, tracked ? middle : inside.right, inside.bottom});
         if (tracked)
             graphics.FillRect({middle, inside.top, inside.right, inside.bottom},
@@ -78,21 +78,21 @@ public:
     void Click(const EventRecord& event) override
     {
         constexpr int near = 3;
-        const bool again = event.when - last_click.when < GetDblTime() &&
-                           std::abs(event.where.h - last_click.where.h) < near &&
-                           std::abs(event.where.v - last_click.where.v) < near;
-        last_click = event;
+        const bool again = event.when - m_last_click.when < GetDblTime() &&
+                           std::abs(event.where.h - m_last_click.where.h) < near &&
+                           std::abs(event.where.v - m_last_click.where.v) < near;
+        m_last_click = event;
         if (again)
-            is_main ? choose_main_color() : choose_additional_color();
-        else if (main_color_is_selected() != is_main)
-            select_main_color(is_main);
+            m_is_main ? choose_main_color() : choose_additional_color();
+        else if (main_color_is_selected() != m_is_main)
+            select_main_color(m_is_main);
     }
 
-    std::wstring HelpText() const override { return colour_text(is_main ? L"Main Color" : L"Additional Color"); }
+    std::wstring HelpText() const override { return colour_text(m_is_main ? L"Main Color" : L"Additional Color"); }
 
     bool Take(const palette_obj&) override
     {
-        select_main_color(is_main);
+        select_main_color(m_is_main);
         return true;
     }
 
@@ -110,8 +110,8 @@ private:
         }
     }
 
-    const bool is_main;
-    EventRecord last_click{};
+    const bool m_is_main;
+    EventRecord m_last_click{};
 };
 
 // The selected colour in numbers; a click shows them otherwise.
@@ -154,21 +154,21 @@ public:
 
 } // namespace
 
-ColoursPalette::ColoursPalette() : listener(listen_to_brush_selection(redraw_color_objects))
+ColoursPalette::ColoursPalette() : m_listener(listen_to_brush_selection(redraw_color_objects))
 {
-    wheel = Add(std::make_unique<WheelItem>());
-    main_swatch = Add(std::make_unique<Swatch>(objects::current_color, true));
-    additional_swatch = Add(std::make_unique<Swatch>(objects::background_color, false));
-    swap_button = Add(std::make_unique<ButtonItem>(
+    m_wheel = Add(std::make_unique<WheelItem>());
+    m_main_swatch = Add(std::make_unique<Swatch>(objects::current_color, true));
+    m_additional_swatch = Add(std::make_unique<Swatch>(objects::background_color, false));
+    m_swap_button = Add(std::make_unique<ButtonItem>(
         "SwapColors", colour_text(L"Swap Colors"), [](const EventRecord&) { swap_colors(); }, objects::swap_colors));
-    readout = Add(std::make_unique<Readout>());
+    m_readout = Add(std::make_unique<Readout>());
     for (int i = 0; i < 3; ++i)
-        sliders[i] = Add(std::make_unique<ColourSlider>(i));
+        m_sliders[i] = Add(std::make_unique<ColourSlider>(i));
 }
 
 ColoursPalette::~ColoursPalette()
 {
-    stop_listening_to_brush_selection(listener);
+    stop_listening_to_brush_selection(m_listener);
 }
 
 int ColoursPalette::HeightFor(int width) const
@@ -195,11 +195,11 @@ void ColoursPalette::Layout(int width, int)
     const int edge = theme::scaled(margin);
     const RECT wheel_place = {edge, edge, width - edge, width - edge};
     const ColoursForm form = colours_form();
-    wheel->SetShown(form != ColoursForm::WithoutWheel);
-    readout->SetShown(form == ColoursForm::WithoutWheel);
-    for (PaletteItem* const slider : sliders)
+    m_wheel->SetShown(form != ColoursForm::WithoutWheel);
+    m_readout->SetShown(form == ColoursForm::WithoutWheel);
+    for (PaletteItem* const slider : m_sliders)
         slider->SetShown(form == ColoursForm::Whole);
-    wheel->SetPlace(wheel_place);
+    m_wheel->SetPlace(wheel_place);
     if (form == ColoursForm::WithoutNumbers)
         LayoutCorners(wheel_place);
     else
@@ -211,9 +211,9 @@ void ColoursPalette::LayoutCorners(const RECT& wheel_place)
 {
     const auto& [left, top, right, bottom] = wheel_place;
     const int size = theme::scaled(corner_size);
-    main_swatch->SetPlace({left, bottom - size, left + size, bottom});
-    additional_swatch->SetPlace({right - size, bottom - size, right, bottom});
-    swap_button->SetPlace({left, top, left + size, top + size});
+    m_main_swatch->SetPlace({left, bottom - size, left + size, bottom});
+    m_additional_swatch->SetPlace({right - size, bottom - size, right, bottom});
+    m_swap_button->SetPlace({left, top, left + size, top + size});
 }
 
 void ColoursPalette::LayoutRow(int top, int width)
@@ -222,19 +222,20 @@ void ColoursPalette::LayoutRow(int top, int width)
     const int bottom = top + theme::scaled(row_height);
     const int swatch = theme::scaled(swatch_width), button = theme::scaled(swap_size);
     int left = edge;
-    main_swatch->SetPlace({left, top, left + swatch, bottom});
+    m_main_swatch->SetPlace({left, top, left + swatch, bottom});
     left += swatch + between;
-    additional_swatch->SetPlace({left, top, left + swatch, bottom});
+    m_additional_swatch->SetPlace({left, top, left + swatch, bottom});
     left += swatch + between;
-    swap_button->SetPlace({left, top + (bottom - top - button) / 2, left + button, top + (bottom - top + button) / 2});
+    m_swap_button->SetPlace(
+        {left, top + (bottom - top - button) / 2, left + button, top + (bottom - top + button) / 2});
     left += button + 2 * between;
-    readout->SetPlace({left, top, width - edge, bottom});
+    m_readout->SetPlace({left, top, width - edge, bottom});
 }
 
 void ColoursPalette::LayoutSliders(int top, int width)
 {
     const int edge = theme::scaled(margin), height = theme::scaled(slider_height);
-    for (PaletteItem* const slider : sliders) {
+    for (PaletteItem* const slider : m_sliders) {
         slider->SetPlace(slider->IsShown() ? RECT{edge, top, width - edge, top + height} : RECT{});
         top += height;
     }

@@ -20,11 +20,11 @@ private:
     void LayoutRow(int top, int width);
     void LayoutSliders(int top, int width);
 
-    PaletteItem* wheel;
-    PaletteItem* main_swatch;
-    PaletteItem* additional_swatch;
-    PaletteItem* swap_button;
-    PaletteItem* readout;
-    PaletteItem* sliders[3];
-    const int listener; // it is grey while the brush clones its colours
+    PaletteItem* m_wheel;
+    PaletteItem* m_main_swatch;
+    PaletteItem* m_additional_swatch;
+    PaletteItem* m_swap_button;
+    PaletteItem* m_readout;
+    PaletteItem* m_sliders[3];
+    const int m_listener; // it is grey while the brush clones its colours
 };

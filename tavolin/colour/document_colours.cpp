@@ -45,17 +45,17 @@ ProfileChoice choose_when_placing(const ProfileResolveRequest& request, const CM
 
 bool CMTransform::Build(const CMProfile& from, const CMProfile& to, uint32_t intent)
 {
-    DeleteColorTransform(handle_);
+    DeleteColorTransform(m_handle);
     const HPROFILE profiles[] = {from.GetHandle(), to.GetHandle()};
     const uint32_t intents[] = {intent, intent};
-    handle_ = profiles[0] && profiles[1] ? CreateMultiProfileTransform(profiles, 2, intents, 2) : nullptr;
-    return handle_ != nullptr;
+    m_handle = profiles[0] && profiles[1] ? CreateMultiProfileTransform(profiles, 2, intents, 2) : nullptr;
+    return m_handle != nullptr;
 }
 
 bool CMTransform::BuildDisplay(const CMProfile& from, const CMProfile& screen)
 {
     if (!screen.IsOpen() || screen.GetBytes() == from.GetBytes()) {
-        DeleteColorTransform(std::exchange(handle_, nullptr));
+        DeleteColorTransform(std::exchange(m_handle, nullptr));
         return false;
     }
     return Build(from, screen, intent_to_icm(get_cms_intent_setting()));
@@ -63,29 +63,29 @@ bool CMTransform::BuildDisplay(const CMProfile& from, const CMProfile& screen)
 
 bool CMTransform::BuildProof(const CMProfile& from, const CMProfile& screen)
 {
-    DeleteColorTransform(std::exchange(handle_, nullptr));
+    DeleteColorTransform(std::exchange(m_handle, nullptr));
     CMProfile device;
     if (!from.IsOpen() || !screen.IsOpen() || !device.OpenFromFile(get_proofing_profile_path()))
         return false;
     const HPROFILE profiles[] = {from.GetHandle(), device.GetHandle(), screen.GetHandle()};
     const uint32_t to_screen = intent_to_icm(get_cms_intent_setting());
     const uint32_t intents[] = {to_screen, get_proofing_intent(), to_screen};
-    handle_ = CreateMultiProfileTransform(profiles, 3, intents, 3);
-    return handle_ != nullptr;
+    m_handle = CreateMultiProfileTransform(profiles, 3, intents, 3);
+    return m_handle != nullptr;
 }
 
 bool CMTransform::Translate(std::span<uint32_t> pixels) const
 {
     const auto width = int(pixels.size());
-    return handle_ && TranslateBitmapBits(handle_, pixels.data(), BM_xRGBQUADS, width, 1, width * 4, pixels.data(),
-                                          BM_xRGBQUADS, width * 4);
+    return m_handle && TranslateBitmapBits(m_handle, pixels.data(), BM_xRGBQUADS, width, 1, width * 4, pixels.data(),
+                                           BM_xRGBQUADS, width * 4);
 }
 
 bool CMTransform::TranslateInks(std::span<uint32_t> pixels) const
 {
     const auto width = int(pixels.size());
-    return handle_ && TranslateBitmapBits(handle_, pixels.data(), BM_CMYKQUADS, width, 1, width * 4, pixels.data(),
-                                          BM_xRGBQUADS, width * 4);
+    return m_handle && TranslateBitmapBits(m_handle, pixels.data(), BM_CMYKQUADS, width, 1, width * 4, pixels.data(),
+                                           BM_xRGBQUADS, width * 4);
 }
 
 CMDocument::CMDocument()
@@ -95,32 +95,32 @@ CMDocument::CMDocument()
 
 const CMProfile& CMDocument::GetProfile() const
 {
-    return profile_.untagged ? get_working_rgb_profile() : *profile_.own;
+    return m_profile.untagged ? get_working_rgb_profile() : *m_profile.own;
 }
 
 std::shared_ptr<const CMProfile> CMDocument::ShareProfile() const
 {
-    return IsUntagged() ? share_working_rgb_profile() : profile_.own;
+    return IsUntagged() ? share_working_rgb_profile() : m_profile.own;
 }
 
 void CMDocument::SetManaged(bool managed)
 {
-    profile_.managed = managed;
+    m_profile.managed = managed;
     if (!managed)
         SetProofing(false);
 }
 
 void CMDocument::SetProofing(bool proofing)
 {
-    proofing_ = proofing;
+    m_proofing = proofing;
     if (proofing)
-        profile_.managed = true;
+        m_profile.managed = true;
     RebuildTransform();
 }
 
 void CMDocument::SetUntagged(bool untagged)
 {
-    profile_.untagged = untagged;
+    m_profile.untagged = untagged;
     RebuildTransform();
 }
 
@@ -142,15 +142,15 @@ bool CMDocument::OpenProfileFromFile(const std::wstring& path)
 
 void CMDocument::TakeOver(std::shared_ptr<const CMProfile> opened)
 {
-    profile_.own = std::move(opened);
+    m_profile.own = std::move(opened);
     RebuildTransform();
 }
 
 void CMDocument::SetProfile(DocumentProfile profile)
 {
-    profile_ = std::move(profile);
-    if (!profile_.managed)
-        proofing_ = false;
+    m_profile = std::move(profile);
+    if (!m_profile.managed)
+        m_proofing = false;
     RebuildTransform();
 }
 
@@ -158,19 +158,19 @@ const CMTransform* CMDocument::GetDisplayTransform(const std::wstring& screen)
 {
     if (!IsManaged())
         return nullptr;
-    if (!display_ || screen != screen_) {
-        display_ = std::make_unique<CMTransform>();
-        screen_ = screen;
+    if (!m_display || screen != m_screen) {
+        m_display = std::make_unique<CMTransform>();
+        m_screen = screen;
         CMProfile shown;
         shown.OpenFromFile(screen);
-        proofing_ ? display_->BuildProof(GetProfile(), shown) : display_->BuildDisplay(GetProfile(), shown);
+        m_proofing ? m_display->BuildProof(GetProfile(), shown) : m_display->BuildDisplay(GetProfile(), shown);
     }
-    return *display_ ? display_.get() : nullptr;
+    return *m_display ? m_display.get() : nullptr;
 }
 
 bool CMDocument::WasShownOnAnotherScreen(const std::wstring& screen) const
 {
-    return IsManaged() && display_ && screen != screen_;
+    return IsManaged() && m_display && screen != m_screen;
 }
 
 bool CMDocument::ResolveProfileOnOpen(ProfileResolveRequest& request)
@@ -212,27 +212,27 @@ bool CMDocument::ResolveProfileOnOpen(ProfileResolveRequest& request)
     case ProfileChoice::Cancel:
         return false;
     }
-    target_follows_ = request.target && (choice == ProfileChoice::Embedded || choice == ProfileChoice::None);
+    m_target_follows = request.target && (choice == ProfileChoice::Embedded || choice == ProfileChoice::None);
     SetManaged(choice != ProfileChoice::None);
-    changed_on_open_ = choice != ProfileChoice::Embedded && choice != ProfileChoice::None;
+    m_changed_on_open = choice != ProfileChoice::Embedded && choice != ProfileChoice::None;
     return true;
 }
 
 void CMDocument::AdaptTarget(canvas& target) const
 {
-    if (!target_follows_)
+    if (!m_target_follows)
         return;
     const DocumentProfile present = colours_of(target).Profile();
     if (!IsUntagged())
-        convert_to_told_profile(target, profile_.own, get_cms_intent(), ConvertedLayers::Kept);
+        convert_to_told_profile(target, m_profile.own, get_cms_intent(), ConvertedLayers::Kept);
     else if (!present.untagged)
         assign_told_profile(target, {present.own, present.managed, true});
 }
 
 void CMDocument::CopySettingsFrom(const CMDocument& other)
 {
-    embeds_profile_ = other.embeds_profile_;
-    SetProfile(other.profile_);
+    m_embeds_profile = other.m_embeds_profile;
+    SetProfile(other.m_profile);
 }
 
 CMDocument& colours_of(canvas& document)

@@ -15,7 +15,7 @@ class CMTransform
 {
 public:
     CMTransform() = default;
-    ~CMTransform() { DeleteColorTransform(handle_); }
+    ~CMTransform() { DeleteColorTransform(m_handle); }
     CMTransform(const CMTransform&) = delete;
     CMTransform& operator=(const CMTransform&) = delete;
 
@@ -26,7 +26,7 @@ public:
     bool BuildDisplay(const CMProfile& from, const CMProfile& screen);
     bool BuildProof(const CMProfile& from, const CMProfile& screen);
 
-    explicit operator bool() const { return handle_ != nullptr; }
+    explicit operator bool() const { return m_handle != nullptr; }
 
     // Pixels 0xTTRRGGBB; the top byte stays.
     bool Translate(std::span<uint32_t> pixels) const;
@@ -35,7 +35,7 @@ public:
     bool TranslateInks(std::span<uint32_t> pixels) const;
 
 private:
-    HTRANSFORM handle_ = nullptr;
+    HTRANSFORM m_handle = nullptr;
 };
 
 // Whether and how the colours of a picture that was read fit those of the program.
@@ -60,15 +60,15 @@ class CMDocument
 public:
     CMDocument();
 
-    bool WasChangedOnOpen() const { return changed_on_open_; } // by the program; the document counts as modified
-    bool IsManaged() const { return profile_.managed; }
+    bool WasChangedOnOpen() const { return m_changed_on_open; } // by the program; the document counts as modified
+    bool IsManaged() const { return m_profile.managed; }
     void SetManaged(bool managed);
-    bool IsProofing() const { return proofing_; } // shown as it would be printed
-    void SetProofing(bool proofing);              // makes it managed
-    bool IsUntagged() const { return profile_.untagged; }
+    bool IsProofing() const { return m_proofing; } // shown as it would be printed
+    void SetProofing(bool proofing);               // makes it managed
+    bool IsUntagged() const { return m_profile.untagged; }
     void SetUntagged(bool untagged);
-    bool EmbedsProfile() const { return embeds_profile_; } // when it is saved
-    void SetEmbedProfile(bool embed) { embeds_profile_ = embed; }
+    bool EmbedsProfile() const { return m_embeds_profile; } // when it is saved
+    void SetEmbedProfile(bool embed) { m_embeds_profile = embed; }
 
     const CMProfile& GetProfile() const;
     std::shared_ptr<const CMProfile> ShareProfile() const; // with other documents
@@ -76,14 +76,14 @@ public:
     bool OpenProfileFromFile(const std::wstring& path);
 
     // For undo steps, and for documents that take it over.
-    const DocumentProfile& Profile() const { return profile_; }
+    const DocumentProfile& Profile() const { return m_profile; }
     void SetProfile(DocumentProfile profile);
 
     // From the document's colours to those of a screen, told by the file of its profile; null when the pixels are shown
     // as they stand.
     const CMTransform* GetDisplayTransform(const std::wstring& screen);
     bool WasShownOnAnotherScreen(const std::wstring& screen) const; // when it was drawn last
-    void RebuildTransform() { display_.reset(); }                   // after the settings changed
+    void RebuildTransform() { m_display.reset(); }                  // after the settings changed
 
     // False: the user does not want the document.
     bool ResolveProfileOnOpen(ProfileResolveRequest& request);
@@ -91,22 +91,22 @@ public:
     // The document that this one is placed into gets its profile, or loses its own, when the user has answered so.
     void AdaptTarget(canvas& target) const;
 
-    bool WasInInks() const { return was_in_inks_; } // in its file
-    void NoteInks() { was_in_inks_ = true; }
+    bool WasInInks() const { return m_was_in_inks; } // in its file
+    void NoteInks() { m_was_in_inks = true; }
 
     void CopySettingsFrom(const CMDocument& other);
 
 private:
     void TakeOver(std::shared_ptr<const CMProfile> opened);
 
-    bool changed_on_open_ = false;
-    bool target_follows_ = false;
-    bool was_in_inks_ = false;
-    bool proofing_ = false;
-    bool embeds_profile_ = true;
-    DocumentProfile profile_;
-    std::unique_ptr<CMTransform> display_; // made when it is needed
-    std::wstring screen_;                  // for which it was made
+    bool m_changed_on_open = false;
+    bool m_target_follows = false;
+    bool m_was_in_inks = false;
+    bool m_proofing = false;
+    bool m_embeds_profile = true;
+    DocumentProfile m_profile;
+    std::unique_ptr<CMTransform> m_display; // made when it is needed
+    std::wstring m_screen;                  // for which it was made
 };
 
 // Made when it is first asked for.

@@ -14,8 +14,8 @@ class NearestColours
 public:
     explicit NearestColours(std::span<const uint32_t> palette);
 
-    uint8_t IndexOf(uint32_t pixel) const { return nearest_[CellOf(pixel)]; }
-    uint32_t ColourOf(uint8_t index) const { return palette_[index]; }
+    uint8_t IndexOf(uint32_t pixel) const { return m_nearest[CellOf(pixel)]; }
+    uint32_t ColourOf(uint8_t index) const { return m_palette[index]; }
 
 private:
     static constexpr int bits = 5; // of each channel
@@ -25,8 +25,8 @@ private:
         return (colour >> 19 & 31) << 2 * bits | (colour >> 11 & 31) << bits | (colour >> 3 & 31);
     }
 
-    std::array<uint32_t, 256> palette_ = {};
-    std::vector<uint8_t> nearest_;
+    std::array<uint32_t, 256> m_palette = {};
+    std::vector<uint8_t> m_nearest;
 };
 
 // Gives pixels entries that look right together: each hands on to its neighbours what its entry lacks. Rows come from
@@ -41,6 +41,6 @@ public:
 private:
     using Colour = std::array<int, 3>; // in sixteenths
 
-    const NearestColours& colours_;
-    std::array<std::vector<Colour>, 3> rows_; // what this row and the next two take over; with a margin at each side
+    const NearestColours& m_colours;
+    std::array<std::vector<Colour>, 3> m_rows; // what this row and the next two take over; with a margin at each side
 };

@@ -101,48 +101,48 @@ const CColorMixOilPaint::Temper& CColorMixSmearTool::Nature() const
 
 bool CColorMixOilPaint::BeginStroke(Pad pad, const PenPoint& point)
 {
-    if (!mixer_strip(now.colours, reversed))
-        now.colours.fill(0xFF000000 | current_colors().selected->rgb);
-    now.loads.fill(full_load);
-    before = now;
+    if (!mixer_strip(m_now.colours, m_reversed))
+        m_now.colours.fill(0xFF000000 | current_colors().selected->rgb);
+    m_now.loads.fill(full_load);
+    m_before = m_now;
     const float half = BrushSize() / 2;
     constexpr float straight_on = 1.4142f;
     const bool changed = [&] {
-        if (Straightness() < straight_on || (point.place - previous.place).Length() <= half)
+        if (Straightness() < straight_on || (point.place - m_previous.place).Length() <= half)
             return LayFirstDab(pad, point);
-        section_before = SectionAt(previous.place, start_direction).Moved(direction * -BrushSize());
-        ++segments;
-        phase = Phase::FirstSegment;
-        return LayQuad(pad, SectionAt(point.place, start_direction));
+        m_section_before = SectionAt(m_previous.place, m_start_direction).Moved(m_direction * -BrushSize());
+        ++m_segments;
+        m_phase = Phase::FirstSegment;
+        return LayQuad(pad, SectionAt(point.place, m_start_direction));
     }();
-    noise_phase = bristlon::nearest_noise_place(noise_phase + double(half) * 5000);
+    m_noise_phase = bristlon::nearest_noise_place(m_noise_phase + double(half) * 5000);
     return changed;
 }
 
 bool CColorMixOilPaint::LayFirstDab(Pad pad, const PenPoint& point)
 {
-    const BrushSection section = SectionAt(point.place, start_direction);
+    const BrushSection section = SectionAt(point.place, m_start_direction);
     const float quarter = BrushSize() / 4;
-    section_before = section.Moved(direction * -quarter);
-    phase = Phase::FirstDab;
-    return LayQuad(pad, section.Moved(start_direction * quarter));
+    m_section_before = section.Moved(m_direction * -quarter);
+    m_phase = Phase::FirstDab;
+    return LayQuad(pad, section.Moved(m_start_direction * quarter));
 }
 
 bool CColorMixSmearTool::BeginStroke(Pad, const PenPoint&)
 {
-    now = before = {};
+    m_now = m_before = {};
     return false;
 }
 
 bool CColorMixOilPaint::LaySegment(Pad pad, const PenPoint& point)
 {
     constexpr float turned_back = 1.42f;
-    const BrushSection section = SectionAt(point.place, start_direction);
-    phase = Phase::Segment;
-    if (segments == 1) {
-        phase = Phase::FirstSegment;
-        section_before = section.Moved(direction * -BrushSize());
-        previous_direction = direction;
+    const BrushSection section = SectionAt(point.place, m_start_direction);
+    m_phase = Phase::Segment;
+    if (m_segments == 1) {
+        m_phase = Phase::FirstSegment;
+        m_section_before = section.Moved(m_direction * -BrushSize());
+        m_previous_direction = m_direction;
     }
     bool changed = false;
     const auto lay = [&] {
@@ -151,14 +151,14 @@ bool CColorMixOilPaint::LaySegment(Pad pad, const PenPoint& point)
         changed |= LayQuad(pad, section);
     };
     if (Straightness() < turned_back) {
-        reversed = !reversed;
-        phase = Phase::Turn;
-        section_before = section.Moved(direction * (-BrushSize() / 2));
+        m_reversed = !m_reversed;
+        m_phase = Phase::Turn;
+        m_section_before = section.Moved(m_direction * (-BrushSize() / 2));
         lay();
     }
     lay();
-    noise_phase = bristlon::nearest_noise_place(noise_phase + 500.0 * (last.place - previous.place).Length() +
-                                                500.0 * point.pressure);
+    m_noise_phase = bristlon::nearest_noise_place(m_noise_phase + 500.0 * (m_last.place - m_previous.place).Length() +
+                                                  500.0 * point.pressure);
     return changed;
 }
 
@@ -166,18 +166,18 @@ bool CColorMixOilPaint::FinishStroke(Pad pad, const PenPoint& point)
 {
     constexpr float turned_back = 1.4142f;
     bool changed = false;
-    if (segments > 0) {
-        phase = Phase::End;
+    if (m_segments > 0) {
+        m_phase = Phase::End;
         if (Straightness() < turned_back) {
-            std::swap(section_before.left, section_before.right);
-            reversed = !reversed;
+            std::swap(m_section_before.left, m_section_before.right);
+            m_reversed = !m_reversed;
         }
-        changed = LayQuad(pad, SectionAt(point.place, direction).Moved(direction * (BrushSize() / 2)));
-        noise_phase = bristlon::nearest_noise_place(noise_phase + 100.0 * (last.place - previous.place).Length() +
-                                                    100.0 * point.pressure);
+        changed = LayQuad(pad, SectionAt(point.place, m_direction).Moved(m_direction * (BrushSize() / 2)));
+        m_noise_phase = bristlon::nearest_noise_place(
+            m_noise_phase + 100.0 * (m_last.place - m_previous.place).Length() + 100.0 * point.pressure);
     }
     if (dirty_brush_mode())
-        publish_bristles(now.colours, reversed, direction);
+        publish_bristles(m_now.colours, m_reversed, m_direction);
     return changed;
 }
 
@@ -200,26 +200,26 @@ float CColorMixOilPaint::Readiness(int bristle)
 
 void CColorMixOilPaint::Take(int bristle, uint32_t paint, int amount, int load)
 {
-    uint32_t& colour = now.colours[size_t(bristle)];
+    uint32_t& colour = m_now.colours[size_t(bristle)];
     colour = paint_over(colour, (paint & 0xFFFFFF) | uint32_t(std::max(amount, 0)) << 24);
-    now.loads[size_t(bristle)] = std::clamp(load, 0, full_load);
+    m_now.loads[size_t(bristle)] = std::clamp(load, 0, full_load);
 }
 
 void CColorMixOilPaint::PickUp(Pad pad, const BrushSection& section)
 {
-    before = now;
+    m_before = m_now;
     const float width = (section.right - section.left).Length();
     if (width < 0.00001f)
         return;
-    const float spread = (width * 500 + 20000) * (1 + last.pressure) + 150;
+    const float spread = (width * 500 + 20000) * (1 + m_last.pressure) + 150;
     for (int j = 0; j < bristle_count; ++j) {
         const uint32_t* const paint = PixelUnder(pad, section, j);
         if (!paint)
             continue;
-        const float chance = noise(noise_phase, bristlon::nearest_noise_place(double(spread) * j)),
+        const float chance = noise(m_noise_phase, bristlon::nearest_noise_place(double(spread) * j)),
                     ready = chance * Readiness(j);
         const int there = paint_amount(*paint);
-        int load = now.loads[size_t(j)], amount = 0;
+        int load = m_now.loads[size_t(j)], amount = 0;
         if (load < there) {
             load = std::min(load + nearest(ready * 0.25f * float(there - load)), full_load);
             amount = std::min(nearest(ready * float(load) * 30 / float(there)), 158);
@@ -234,7 +234,7 @@ void CColorMixOilPaint::PickUp(Pad pad, const BrushSection& section)
 
 void CColorMixSmearTool::PickUp(Pad pad, const BrushSection& section)
 {
-    before = now;
+    m_before = m_now;
     if ((section.right - section.left).Length() < 0.00001f)
         return;
     for (int j = 0; j < bristle_count; ++j) {
@@ -243,7 +243,7 @@ void CColorMixSmearTool::PickUp(Pad pad, const BrushSection& section)
             continue;
         const float ready = Readiness(j);
         const int there = paint_amount(*paint);
-        int load = now.loads[size_t(j)], amount = 0;
+        int load = m_now.loads[size_t(j)], amount = 0;
         if (load < there) {
             load = std::min(load + nearest(float(there - load) * ready * 0.25f), full_load);
             amount = std::min(nearest(float(load) * ready * 45 / float(there)), 208);
@@ -259,7 +259,7 @@ void CColorMixSmearTool::PickUp(Pad pad, const BrushSection& section)
 // Neighbouring bristles share their paint.
 void CColorMixOilPaint::DiffuseBristles()
 {
-    const BristleColours old = now.colours;
+    const BristleColours old = m_now.colours;
     for (int i = 0; i < bristle_count; ++i) {
         const uint32_t own = old[size_t(i)], left = old[size_t(std::max(i - 1, 0))],
                        right = old[size_t(std::min(i + 1, bristle_count - 1))];
@@ -271,7 +271,7 @@ void CColorMixOilPaint::DiffuseBristles()
                       channel(right, shift) * weights[2]) /
                          sum
                      << shift;
-        now.colours[size_t(i)] = mixed;
+        m_now.colours[size_t(i)] = mixed;
     }
 }
 
@@ -283,20 +283,22 @@ int CColorMixOilPaint::Streaked(int alpha, const Deposit& deposit) const
             return 0;
         return strength < all ? nearest(float(alpha) * (strength - none) / (all - none)) : alpha;
     };
-    if (phase == Phase::Segment)
+    if (m_phase == Phase::Segment)
         return alpha;
-    if (phase == Phase::FirstDab) {
+    if (m_phase == Phase::FirstDab) {
         const double spread = double(deposit.width) * 20000 + 800000;
-        const float grain = noise(bristlon::nearest_noise_place(noise_phase + std::round(deposit.along * spread * 0.5)),
-                                  bristlon::nearest_noise_place(deposit.across * spread));
+        const float grain =
+            noise(bristlon::nearest_noise_place(m_noise_phase + std::round(deposit.along * spread * 0.5)),
+                  bristlon::nearest_noise_place(deposit.across * spread));
         const float shape = gauss_falloff(deposit.along - 0.5f) * gauss_falloff(deposit.across - 0.5f);
         return thinned(shape + grain * 0.3f * 0.8f, 0.3f, 0.63f);
     }
     const Temper& temper = Nature();
     const double spread = double(deposit.width) * temper.streak_width + temper.streak_base;
-    const float grain = noise(bristlon::nearest_noise_place(noise_phase + std::round(deposit.along * spread * 0.0001)),
-                              bristlon::nearest_noise_place((2 * deposit.across - 1) * spread));
-    const float shape = gauss_falloff(phase == Phase::End ? deposit.along : 1 - deposit.along);
+    const float grain =
+        noise(bristlon::nearest_noise_place(m_noise_phase + std::round(deposit.along * spread * 0.0001)),
+              bristlon::nearest_noise_place((2 * deposit.across - 1) * spread));
+    const float shape = gauss_falloff(m_phase == Phase::End ? deposit.along : 1 - deposit.along);
     return thinned(shape + grain * temper.streak_strength, 0.5f, 0.73f);
 }
 
@@ -304,8 +306,8 @@ void CColorMixOilPaint::DepositPixel(uint32_t& pixel, const Deposit& deposit)
 {
     // The ends of a stroke are pointed.
     float across = 1 - deposit.across;
-    if (phase == Phase::FirstSegment || phase == Phase::End) {
-        const float narrowing = gauss_falloff(phase == Phase::End ? deposit.along : 1 - deposit.along);
+    if (m_phase == Phase::FirstSegment || m_phase == Phase::End) {
+        const float narrowing = gauss_falloff(m_phase == Phase::End ? deposit.along : 1 - deposit.along);
         across = (across - 0.5f) / narrowing + 0.5f;
         if (across < 0 || across > 1)
             return;
@@ -322,8 +324,8 @@ void CColorMixOilPaint::DepositPixel(uint32_t& pixel, const Deposit& deposit)
         const size_t bristle = size_t(i);
         const float weight = std::min(high, float(i + 1)) - std::max(low, float(i));
         touch += weight * contact[bristle];
-        current.Add(now.colours[bristle], now.loads[bristle], weight);
-        start.Add(before.colours[bristle], before.loads[bristle], weight);
+        current.Add(m_now.colours[bristle], m_now.loads[bristle], weight);
+        start.Add(m_before.colours[bristle], m_before.loads[bristle], weight);
     }
 
     float share = deposit.along; // of the segment's end

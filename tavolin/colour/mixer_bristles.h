@@ -38,7 +38,7 @@ protected:
     static float Readiness(int bristle); // to take paint up, 0 to 1
     void Take(int bristle, uint32_t paint, int amount, int load);
 
-    Bristles now, before; // at the end of a segment and at its start
+    Bristles m_now, m_before; // at the end of a segment and at its start
 
 private:
     enum class Phase { FirstDab, FirstSegment, Segment, Turn, End };
@@ -47,8 +47,8 @@ private:
     void DiffuseBristles();
     int Streaked(int alpha, const Deposit& deposit) const;
 
-    Phase phase = Phase::FirstDab;
-    int32_t noise_phase = 0; // the streaks go on with the way that was painted
+    Phase m_phase = Phase::FirstDab;
+    int32_t m_noise_phase = 0; // the streaks go on with the way that was painted
 };
 
 // Begins clean and dry: it only moves what lies on the pad.

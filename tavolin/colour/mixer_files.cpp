@@ -70,22 +70,22 @@ bool has(const std::string& line, const char* words)
 class Lines
 {
 public:
-    explicit Lines(const std::string& text) : text(text) {}
+    explicit Lines(const std::string& text) : m_text(text) {}
 
     bool Next(std::string& line)
     {
-        if (at >= text.size())
+        if (m_at >= m_text.size())
             return false;
-        const size_t end = std::min(text.find_first_of("\r\n", at), text.size());
-        line = text.substr(at, end - at);
-        at = std::min(end + (text.compare(end, 2, "\r\n") == 0 ? 2 : 1), text.size());
+        const size_t end = std::min(m_text.find_first_of("\r\n", m_at), m_text.size());
+        line = m_text.substr(m_at, end - m_at);
+        m_at = std::min(end + (m_text.compare(end, 2, "\r\n") == 0 ? 2 : 1), m_text.size());
         return true;
     }
-    std::string_view Rest() const { return std::string_view(text).substr(at); }
+    std::string_view Rest() const { return std::string_view(m_text).substr(m_at); }
 
 private:
-    const std::string& text;
-    size_t at = 0;
+    const std::string& m_text;
+    size_t m_at = 0;
 };
 
 // --- The pad's pixels: alpha, red, green, blue
@@ -152,12 +152,12 @@ struct PadHeader {
 
 std::optional<std::wstring> ask_for_file(bool save, OSType type, TitleItem title, NameItem name, const char* location)
 {
-    file_choice choice;
+    FileChoice choice;
     choice.types = {type};
     choice.title = indexed_text_w(400, title);
     if (save)
         choice.name = indexed_text_w(3, name);
-    const file_dialog_location& place = dialog_location(location);
+    const FileDialogLocation& place = dialog_location(location);
     if (!(save ? choose_file_to_save(choice, place) : choose_file_to_open(choice, place)))
         return {};
     return choice.folder + choice.name;

@@ -54,7 +54,7 @@ bool CColorMixerPad::Create()
     if (IsCreated())
         return true;
     try {
-        pixels.assign(size_t(mixer_side) * mixer_side, 0);
+        m_pixels.assign(size_t(mixer_side) * mixer_side, 0);
     } catch (const std::bad_alloc&) {
         return false;
     }
@@ -69,8 +69,8 @@ void CColorMixerPad::Clear()
 {
     if (!Create())
         return;
-    std::ranges::fill(pixels, 0);
-    view.scale = 1;
+    std::ranges::fill(m_pixels, 0);
+    m_view.scale = 1;
     Changed();
 }
 
@@ -82,24 +82,24 @@ void CColorMixerPad::Changed()
 
 void CColorMixerPad::SetTool(MixerTool new_tool)
 {
-    tool = new_tool >= MixerTool::Oil && new_tool <= MixerTool::Pan ? new_tool : MixerTool::None;
-    SetObjectsShortValue(objects::mixer_tool, int16_t(tool), true);
+    m_tool = new_tool >= MixerTool::Oil && new_tool <= MixerTool::Pan ? new_tool : MixerTool::None;
+    SetObjectsShortValue(objects::mixer_tool, int16_t(m_tool), true);
 }
 
 std::unique_ptr<CColorMixToolBase> CColorMixerPad::NewStroke() const
 {
-    if (tool == MixerTool::Oil)
-        return std::make_unique<CColorMixOilPaint>(oil);
-    return tool == MixerTool::Smear ? std::make_unique<CColorMixSmearTool>(smear) : nullptr;
+    if (m_tool == MixerTool::Oil)
+        return std::make_unique<CColorMixOilPaint>(m_oil);
+    return m_tool == MixerTool::Smear ? std::make_unique<CColorMixSmearTool>(m_smear) : nullptr;
 }
 
 CColorMixToolBase* CColorMixerPad::PaintingTool()
 {
-    switch (tool) {
+    switch (m_tool) {
     case MixerTool::Oil:
-        return &oil;
+        return &m_oil;
     case MixerTool::Smear:
-        return &smear;
+        return &m_smear;
     default:
         return nullptr;
     }
@@ -107,33 +107,33 @@ CColorMixToolBase* CColorMixerPad::PaintingTool()
 
 void CColorMixerPad::SetBrushSize(float size)
 {
-    oil.SetBrushSize(size);
-    smear.SetBrushSize(size);
+    m_oil.SetBrushSize(size);
+    m_smear.SetBrushSize(size);
 }
 
 void CColorMixerPad::ToggleSubtractive()
 {
-    oil.ToggleSubtractive();
-    smear.ToggleSubtractive();
+    m_oil.ToggleSubtractive();
+    m_smear.ToggleSubtractive();
 }
 
 void CColorMixerPad::SetView(const MixerView& new_view)
 {
-    view.scale = within(new_view.scale, least_scale, greatest_scale, 1);
-    view.pan_x = within(new_view.pan_x, 0, 1, 0.5f);
-    view.pan_y = within(new_view.pan_y, 0, 1, 0.5f);
-    view.background = new_view.background;
+    m_view.scale = within(new_view.scale, least_scale, greatest_scale, 1);
+    m_view.pan_x = within(new_view.pan_x, 0, 1, 0.5f);
+    m_view.pan_y = within(new_view.pan_y, 0, 1, 0.5f);
+    m_view.background = new_view.background;
     RedrawObjects(objects::mixer_pad, true);
 }
 
 void CColorMixerPad::ZoomIn()
 {
-    view.scale = std::min(view.scale * 2, greatest_scale);
+    m_view.scale = std::min(m_view.scale * 2, greatest_scale);
     RedrawObjects(objects::mixer_pad, true);
 }
 
 void CColorMixerPad::ZoomOut()
 {
-    view.scale = std::max(view.scale / 2, least_scale);
+    m_view.scale = std::max(m_view.scale / 2, least_scale);
     RedrawObjects(objects::mixer_pad, true);
 }

@@ -32,23 +32,23 @@ public:
     static CColorMixerPad& Instance();
 
     bool Create(); // false: no memory. The first time it takes the tool that the program's defaults name
-    bool IsCreated() const { return !pixels.empty(); }
+    bool IsCreated() const { return !m_pixels.empty(); }
 
-    std::span<uint32_t> Pixels() { return pixels; } // rows of mixer_side, see mixer_pixels.h
-    uint32_t PixelAt(int x, int y) const { return pixels[size_t(y) * mixer_side + size_t(x)]; }
+    std::span<uint32_t> Pixels() { return m_pixels; } // rows of mixer_side, see mixer_pixels.h
+    uint32_t PixelAt(int x, int y) const { return m_pixels[size_t(y) * mixer_side + size_t(x)]; }
     void Clear();   // and shows it at its own size
     void Changed(); // shows its pixels anew
 
-    MixerTool Tool() const { return tool; }
+    MixerTool Tool() const { return m_tool; }
     void SetTool(MixerTool new_tool);
     CColorMixToolBase* PaintingTool();                    // null while the tool doesn't paint
     std::unique_ptr<CColorMixToolBase> NewStroke() const; // the same brush for one of several fingers
-    float BrushSize() const { return oil.BrushSize(); }
+    float BrushSize() const { return m_oil.BrushSize(); }
     void SetBrushSize(float size); // pixels of the pad
-    bool MixesSubtractively() const { return oil.IsSubtractive(); }
+    bool MixesSubtractively() const { return m_oil.IsSubtractive(); }
     void ToggleSubtractive();
 
-    const MixerView& View() const { return view; }
+    const MixerView& View() const { return m_view; }
     void SetView(const MixerView& new_view); // values out of range are brought into it
     void ZoomIn();
     void ZoomOut();
@@ -56,9 +56,9 @@ public:
 private:
     CColorMixerPad();
 
-    std::vector<uint32_t> pixels;
-    MixerTool tool = MixerTool::None;
-    MixerView view;
-    CColorMixOilPaint oil;
-    CColorMixSmearTool smear;
+    std::vector<uint32_t> m_pixels;
+    MixerTool m_tool = MixerTool::None;
+    MixerView m_view;
+    CColorMixOilPaint m_oil;
+    CColorMixSmearTool m_smear;
 };

@@ -90,13 +90,13 @@ public:
         : ButtonItem(
               icon, mixer_text(help), [tool](const EventRecord&) { CColorMixerPad::Instance().SetTool(tool); },
               objects::mixer_tool),
-          tool(tool)
+          m_tool(tool)
     {
     }
-    void SetShortValue(int16_t value) override { SetState(MixerTool(value) == tool); }
+    void SetShortValue(int16_t value) override { SetState(MixerTool(value) == m_tool); }
 
 private:
-    const MixerTool tool;
+    const MixerTool m_tool;
 };
 
 class BrushSizeSlider : public SliderItem
@@ -127,10 +127,10 @@ public:
 
 MixerPalette::MixerPalette()
 {
-    colours = Add(std::make_unique<ColourRow>());
-    pad = Add(std::make_unique<PanelItem>(objects::mixer_pad, std::make_unique<CColorMixerBuddy>()));
+    m_colours = Add(std::make_unique<ColourRow>());
+    m_pad = Add(std::make_unique<PanelItem>(objects::mixer_pad, std::make_unique<CColorMixerBuddy>()));
     const auto add_tool = [this](const char* icon, const wchar_t* help, MixerTool tool) {
-        tools.push_back(Add(std::make_unique<ToolButton>(icon, help, tool)));
+        m_tools.push_back(Add(std::make_unique<ToolButton>(icon, help, tool)));
     };
     add_tool("Brush", L"Oil", MixerTool::Oil);
     add_tool("PaletteKnife", L"Smear", MixerTool::Smear);
@@ -138,10 +138,10 @@ MixerPalette::MixerPalette()
     add_tool("PickColors", L"Pick Many", MixerTool::PickMany);
     add_tool("Magnifier", L"Zoom", MixerTool::Zoom);
     add_tool("Hand", L"Pan", MixerTool::Pan);
-    dirty_brush = Add(std::make_unique<DirtyBrushButton>());
-    clear = Add(std::make_unique<ButtonItem>("DeleteLayer", mixer_text(L"Clear"),
-                                             [](const EventRecord&) { clear_mixer_pad(); }));
-    brush_size = Add(std::make_unique<BrushSizeSlider>());
+    m_dirty_brush = Add(std::make_unique<DirtyBrushButton>());
+    m_clear = Add(std::make_unique<ButtonItem>("DeleteLayer", mixer_text(L"Clear"),
+                                               [](const EventRecord&) { clear_mixer_pad(); }));
+    m_brush_size = Add(std::make_unique<BrushSizeSlider>());
 }
 
 int MixerPalette::HeightFor(int) const
@@ -164,19 +164,19 @@ void MixerPalette::Layout(int width, int height)
 {
     const int edge = theme::scaled(margin), between = theme::scaled(gap), right = width - edge;
     const int square = theme::scaled(MixerRow::square), button = theme::scaled(button_size);
-    colours->SetPlace({edge, edge, right, edge + square});
+    m_colours->SetPlace({edge, edge, right, edge + square});
 
     const int slider_top = height - edge - theme::scaled(slider_height), tools_top = slider_top - between - button;
     const int pad_top = edge + square + between;
-    pad->SetPlace({edge, pad_top, right, std::max(pad_top, tools_top - between)});
+    m_pad->SetPlace({edge, pad_top, right, std::max(pad_top, tools_top - between)});
     int left = edge;
-    for (PaletteItem* const tool : tools) {
+    for (PaletteItem* const tool : m_tools) {
         tool->SetPlace({left, tools_top, left + button, tools_top + button});
         left += button;
     }
-    clear->SetPlace({right - button, tools_top, right, tools_top + button});
-    dirty_brush->SetPlace({right - 2 * button, tools_top, right - button, tools_top + button});
-    brush_size->SetPlace({edge, slider_top, right, height - edge});
+    m_clear->SetPlace({right - button, tools_top, right, tools_top + button});
+    m_dirty_brush->SetPlace({right - 2 * button, tools_top, right - button, tools_top + button});
+    m_brush_size->SetPlace({edge, slider_top, right, height - edge});
 }
 
 namespace

@@ -18,10 +18,10 @@ protected:
     void Layout(int width, int height) override;
 
 private:
-    PaletteItem* colours;
-    PaletteItem* pad;
-    std::vector<PaletteItem*> tools;
-    PaletteItem* dirty_brush;
-    PaletteItem* clear;
-    PaletteItem* brush_size;
+    PaletteItem* m_colours;
+    PaletteItem* m_pad;
+    std::vector<PaletteItem*> m_tools;
+    PaletteItem* m_dirty_brush;
+    PaletteItem* m_clear;
+    PaletteItem* m_brush_size;
 };

@@ -101,28 +101,29 @@ bool is_on_pad(FloatPoint place)
     return place.x >= 0 && place.y >= 0 && place.x < mixer_side && place.y < mixer_side;
 }
 
-MixerPadView::MixerPadView(const RECT& place) : place(place), scale(mixer().View().scale * float(theme::scale())) {}
+MixerPadView::MixerPadView(const RECT& place) : m_place(place), m_scale(mixer().View().scale * float(theme::scale())) {}
 
 FloatPoint MixerPadView::Range() const
 {
-    return {mixer_side - float(place.right - place.left) / scale, mixer_side - float(place.bottom - place.top) / scale};
+    return {mixer_side - float(m_place.right - m_place.left) / m_scale,
+            mixer_side - float(m_place.bottom - m_place.top) / m_scale};
 }
 
 FloatPoint MixerPadView::ToPad(FloatPoint in_window) const
 {
     const FloatPoint range = Range();
     const MixerView& view = mixer().View();
-    return {(in_window.x - float(place.left)) / scale + range.x * view.pan_x,
-            (in_window.y - float(place.top)) / scale + range.y * view.pan_y};
+    return {(in_window.x - float(m_place.left)) / m_scale + range.x * view.pan_x,
+            (in_window.y - float(m_place.top)) / m_scale + range.y * view.pan_y};
 }
 
 uint32_t MixerPadView::ColourAt(FloatPoint on_pad, bool fast) const
 {
     const int x = int(on_pad.x), y = int(on_pad.y);
     const uint32_t background = mixer().View().background;
-    if (scale >= 1 || fast)
+    if (m_scale >= 1 || fast)
         return blend_over_background(mixer().PixelAt(x, y), background) & 0xFFFFFF;
-    const int box = std::max(int(1 / scale), 1);
+    const int box = std::max(int(1 / m_scale), 1);
     const size_t width = size_t(std::min(box, mixer_side - x));
     PaintAverage mean;
     for (int row = y; row < std::min(y + box, mixer_side); ++row)

@@ -25,13 +25,13 @@ public:
 
     FloatPoint ToPad(FloatPoint in_window) const;
     FloatPoint Range() const; // how far it can be panned, in pixels of the pad; negative where the pad is smaller
-    float Scale() const { return scale; }
+    float Scale() const { return m_scale; }
 
     // What is seen there; where one pixel of the view shows several of the pad, their mean.
     uint32_t ColourAt(FloatPoint on_pad, bool fast = false) const;
 
 private:
-    const RECT place;
-    const float scale;
+    const RECT m_place;
+    const float m_scale;
 };
 bool is_on_pad(FloatPoint place);

@@ -64,17 +64,17 @@ void PaintAverage::Add(std::span<const uint32_t> pixels)
 {
     for (const uint32_t pixel : pixels) {
         const uint32_t weight = alpha_of(pixel);
-        red += weight * channel(pixel, 16);
-        green += weight * channel(pixel, 8);
-        blue += weight * channel(pixel, 0);
-        alpha += weight;
+        m_red += weight * channel(pixel, 16);
+        m_green += weight * channel(pixel, 8);
+        m_blue += weight * channel(pixel, 0);
+        m_alpha += weight;
     }
-    count += pixels.size();
+    m_count += pixels.size();
 }
 
 uint32_t PaintAverage::Colour() const
 {
-    if (alpha == 0)
+    if (m_alpha == 0)
         return 0;
-    return uint32_t(alpha / count << 24 | red / alpha << 16 | green / alpha << 8 | blue / alpha);
+    return uint32_t(m_alpha / m_count << 24 | m_red / m_alpha << 16 | m_green / m_alpha << 8 | m_blue / m_alpha);
 }

@@ -37,5 +37,5 @@ public:
     uint32_t Colour() const; // 0 where there is no paint
 
 private:
-    uint64_t red = 0, green = 0, blue = 0, alpha = 0, count = 0;
+    uint64_t m_red = 0, m_green = 0, m_blue = 0, m_alpha = 0, m_count = 0;
 };

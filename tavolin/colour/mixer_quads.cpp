@@ -30,25 +30,25 @@ struct Meeting {
 class SideDistance
 {
 public:
-    SideDistance(FloatPoint from, FloatPoint to) : from(from), way(to - from)
+    SideDistance(FloatPoint from, FloatPoint to) : m_from(from), m_way(to - from)
     {
-        const float longer = std::max(std::abs(way.x), std::abs(way.y));
-        factor = longer > 0 ? 1 / longer : 0;
+        const float longer = std::max(std::abs(m_way.x), std::abs(m_way.y));
+        m_factor = longer > 0 ? 1 / longer : 0;
     }
     float Coverage(FloatPoint pixel) const
     {
-        if (factor == 0)
+        if (m_factor == 0)
             return 1;
-        const FloatPoint offset = pixel - from;
-        const float along = dot(way, offset), whole = dot(way, way);
+        const FloatPoint offset = pixel - m_from;
+        const float along = dot(m_way, offset), whole = dot(m_way, m_way);
         if (along < 0 || along > whole)
-            return std::min((along < 0 ? offset : offset - way).Length(), 1.0f);
-        return std::min(std::abs(cross(way, offset)) * factor, 1.0f);
+            return std::min((along < 0 ? offset : offset - m_way).Length(), 1.0f);
+        return std::min(std::abs(cross(m_way, offset)) * m_factor, 1.0f);
     }
 
 private:
-    FloatPoint from, way;
-    float factor;
+    FloatPoint m_from, m_way;
+    float m_factor;
 };
 
 // Four corners; the brush moves from `from` to `to`.
@@ -56,7 +56,7 @@ class Quad
 {
 public:
     Quad(const BrushSection& from, const BrushSection& to)
-        : from(from), to(to), left_side(from.left, to.left), right_side(from.right, to.right)
+        : from(from), to(to), m_left_side(from.left, to.left), m_right_side(from.right, to.right)
     {
     }
 
@@ -87,12 +87,15 @@ public:
     {
         return (from.right - from.left + (to.right - to.left - from.right + from.left) * along).Length();
     }
-    float CoverageAt(FloatPoint pixel) const { return std::min(left_side.Coverage(pixel), right_side.Coverage(pixel)); }
+    float CoverageAt(FloatPoint pixel) const
+    {
+        return std::min(m_left_side.Coverage(pixel), m_right_side.Coverage(pixel));
+    }
 
     const BrushSection from, to;
 
 private:
-    const SideDistance left_side, right_side;
+    const SideDistance m_left_side, m_right_side;
 };
 
 // The first whole number above `edge`, within the pad: quads that share an edge share no pixel.
@@ -128,8 +131,8 @@ bool CColorMixToolBase::FillQuad(Pad pad, const BrushSection& from, const BrushS
 bool CColorMixToolBase::LayQuad(Pad pad, const BrushSection& to)
 {
     constexpr float turning = 1.99f, sliver = 0.0001f;
-    const BrushSection from = section_before;
-    section_before = to;
+    const BrushSection from = m_section_before;
+    m_section_before = to;
     const std::optional<FloatPoint> meeting = crossing(from, to);
     if (!meeting)
         return FillQuad(pad, from, to);
@@ -138,11 +141,11 @@ bool CColorMixToolBase::LayQuad(Pad pad, const BrushSection& to)
         return left_inside ? FillQuad(pad, {to.left, from.right}, {from.left, to.right})
                            : FillQuad(pad, {from.left, to.right}, {to.left, from.right});
     if (left_inside) {
-        section_before = {(from.left + to.left) * 0.5f, from.right};
-        const FloatPoint moved = section_before.left - from.left;
-        return FillQuad(pad, from, {section_before.left, from.right + moved * sliver});
+        m_section_before = {(from.left + to.left) * 0.5f, from.right};
+        const FloatPoint moved = m_section_before.left - from.left;
+        return FillQuad(pad, from, {m_section_before.left, from.right + moved * sliver});
     }
-    section_before = {from.left, (from.right + to.right) * 0.5f};
-    const FloatPoint moved = section_before.right - from.right;
-    return FillQuad(pad, from, {from.left + moved * sliver, section_before.right});
+    m_section_before = {from.left, (from.right + to.right) * 0.5f};
+    const FloatPoint moved = m_section_before.right - from.right;
+    return FillQuad(pad, from, {from.left + moved * sliver, m_section_before.right});
 }

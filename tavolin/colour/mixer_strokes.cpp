@@ -21,7 +21,7 @@ FloatPoint on_curve(FloatPoint before, FloatPoint from, FloatPoint to, FloatPoin
 
 BrushSection CColorMixToolBase::SectionAt(FloatPoint place, FloatPoint towards) const
 {
-    const FloatPoint half = FloatPoint{towards.y, -towards.x} * (size / 2);
+    const FloatPoint half = FloatPoint{towards.y, -towards.x} * (m_size / 2);
     return {place + half, place - half};
 }
 
@@ -29,44 +29,44 @@ BrushSection CColorMixToolBase::SectionAt(FloatPoint place, FloatPoint towards) 
 void CColorMixToolBase::TurnAlong(FloatPoint way)
 {
     if (const float long_way = way.Length(); long_way > 0)
-        direction = way * (1 / long_way);
+        m_direction = way * (1 / long_way);
 }
 
 void CColorMixToolBase::StepBack()
 {
-    previous = last;
-    previous_direction = direction;
+    m_previous = m_last;
+    m_previous_direction = m_direction;
 }
 
 void CColorMixToolBase::Remember(FloatPoint point)
 {
-    std::shift_right(history.begin(), history.end(), 1);
-    history[0] = point;
+    std::shift_right(m_history.begin(), m_history.end(), 1);
+    m_history[0] = point;
 }
 
 void CColorMixToolBase::AddInputPoint(FloatPoint point)
 {
-    if (!std::exchange(has_history, true))
-        history.fill(point);
-    if ((point - last.place).Length() > least_input_step) {
+    if (!std::exchange(m_has_history, true))
+        m_history.fill(point);
+    if ((point - m_last.place).Length() > least_input_step) {
         StepBack();
         Remember(point);
-        FloatPoint from = last.place;
-        if ((history[2] - history[1]).Length() < jitter && (history[1] - history[0]).Length() < jitter) {
-            history[1] = middle_of(history[2], history[0]);
-            from = history[2];
+        FloatPoint from = m_last.place;
+        if ((m_history[2] - m_history[1]).Length() < jitter && (m_history[1] - m_history[0]).Length() < jitter) {
+            m_history[1] = middle_of(m_history[2], m_history[0]);
+            from = m_history[2];
         }
-        last.place = history[1];
-        TurnAlong(history[0] - from);
+        m_last.place = m_history[1];
+        TurnAlong(m_history[0] - from);
     }
-    start_direction = direction;
+    m_start_direction = m_direction;
 }
 
 // The brush comes from where it was last, so that it already has a direction.
 void CColorMixToolBase::Approach(const PenPoint& point)
 {
     constexpr int most_steps = 5;
-    FloatPoint way = point.place - last.place;
+    FloatPoint way = point.place - m_last.place;
     int steps = int(way.Length());
     if (steps > most_steps) {
         way = way * (float(most_steps) / float(steps));
@@ -81,40 +81,41 @@ bool CColorMixToolBase::StrokeDown(Pad pad, const PenPoint& point)
 {
     Approach(point);
     AddInputPoint(point.place);
-    segments = 0;
+    m_segments = 0;
     return BeginStroke(pad, point);
 }
 
 bool CColorMixToolBase::StrokeMove(Pad pad, const PenPoint& point)
 {
-    const int steps = int((history[0] - history[1]).Length() + 0.0001f);
+    const int steps = int((m_history[0] - m_history[1]).Length() + 0.0001f);
     if (steps < 2) {
-        history[0] = middle_of(point.place, history[1]);
+        m_history[0] = middle_of(point.place, m_history[1]);
         return false;
     }
     Remember(point.place);
-    history[1] = middle_of(history[0], history[2]);
+    m_history[1] = middle_of(m_history[0], m_history[2]);
     bool changed = false;
     for (int i = 0; i < steps; ++i) {
-        const FloatPoint place = on_curve(history[3], history[2], history[1], history[0], float(i) / float(steps));
-        if ((place - last.place).Length() <= segment_length)
+        const FloatPoint place =
+            on_curve(m_history[3], m_history[2], m_history[1], m_history[0], float(i) / float(steps));
+        if ((place - m_last.place).Length() <= segment_length)
             continue;
         StepBack();
-        TurnAlong(place - last.place);
-        start_direction = direction;
-        last = {place, point.pressure};
-        ++segments;
-        changed |= LaySegment(pad, last);
+        TurnAlong(place - m_last.place);
+        m_start_direction = m_direction;
+        m_last = {place, point.pressure};
+        ++m_segments;
+        changed |= LaySegment(pad, m_last);
     }
     return changed;
 }
 
 bool CColorMixToolBase::StrokeUp(Pad pad, const PenPoint& point)
 {
-    if (point.place != last.place) {
+    if (point.place != m_last.place) {
         StepBack();
-        TurnAlong(point.place - last.place);
+        TurnAlong(point.place - m_last.place);
     }
-    last = point;
+    m_last = point;
     return FinishStroke(pad, point);
 }

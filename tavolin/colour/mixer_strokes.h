@@ -35,10 +35,10 @@ public:
     bool StrokeMove(Pad pad, const PenPoint& point);
     bool StrokeUp(Pad pad, const PenPoint& point);
 
-    float BrushSize() const { return size; }
-    void SetBrushSize(float new_size) { size = new_size; }
-    bool IsSubtractive() const { return subtractive; }
-    void ToggleSubtractive() { subtractive = !subtractive; }
+    float BrushSize() const { return m_size; }
+    void SetBrushSize(float new_size) { m_size = new_size; }
+    bool IsSubtractive() const { return m_subtractive; }
+    void ToggleSubtractive() { m_subtractive = !m_subtractive; }
 
 protected:
     // A pixel between two sections.
@@ -58,14 +58,14 @@ protected:
     bool LayQuad(Pad pad, const BrushSection& to);
 
     BrushSection SectionAt(FloatPoint place, FloatPoint towards) const;
-    float Straightness() const { return (previous_direction + direction).Length(); } // 2 straight on, 0 back
+    float Straightness() const { return (m_previous_direction + m_direction).Length(); } // 2 straight on, 0 back
 
-    PenPoint last, previous;
-    FloatPoint direction = {1, 0}, previous_direction = {1, 0}; // of length 1
-    FloatPoint start_direction = {1, 0};                        // that the sections stand across
-    BrushSection section_before;
-    int segments = 0;      // of this stroke
-    bool reversed = false; // turns with every stroke that runs back on itself
+    PenPoint m_last, m_previous;
+    FloatPoint m_direction = {1, 0}, m_previous_direction = {1, 0}; // of length 1
+    FloatPoint m_start_direction = {1, 0};                          // that the sections stand across
+    BrushSection m_section_before;
+    int m_segments = 0;      // of this stroke
+    bool m_reversed = false; // turns with every stroke that runs back on itself
 
 private:
     void Approach(const PenPoint& point);
@@ -75,8 +75,8 @@ private:
     void StepBack();
     bool FillQuad(Pad pad, const BrushSection& from, const BrushSection& to);
 
-    float size = 40;
-    bool subtractive = false;
-    std::array<FloatPoint, 4> history; // of the pointer, the newest first
-    bool has_history = false;
+    float m_size = 40;
+    bool m_subtractive = false;
+    std::array<FloatPoint, 4> m_history; // of the pointer, the newest first
+    bool m_has_history = false;
 };

@@ -38,14 +38,14 @@ class NearestColours
 public:
     uint32_t Of(uint32_t pixel)
     {
-        const auto [known, is_new] = found.try_emplace(pixel & 0xFFFFFF);
+        const auto [known, is_new] = m_found.try_emplace(pixel & 0xFFFFFF);
         if (is_new)
             known->second = painted_color_set().squares[size_t(painted_color_set().Nearest(known->first))].rgb;
         return (pixel & 0xFF000000) | known->second;
     }
 
 private:
-    std::unordered_map<uint32_t, uint32_t> found;
+    std::unordered_map<uint32_t, uint32_t> m_found;
 };
 
 enum class Posterized { Stopped, Nothing, Colours };
@@ -97,7 +97,7 @@ void posterize_using_color_set()
     if (cruiser* const layer = document->current_layer;
         layer && (refuse_group(*layer) || refuse_locked_layer(layer) || !confirm_commit_dynamic_layer(layer)))
         return;
-    const operation_target found = get_operation_target(document);
+    const OperationTarget found = get_operation_target(document);
     picture* target = document;
     if (found.layer_target)
         target = as_painted_layer(document->current_layer);

@@ -35,20 +35,20 @@ constexpr wchar_t step_names[] = L"Color Profiles";
 class ProfileChange : public UndoChange
 {
 public:
-    explicit ProfileChange(canvas& owner) : document(owner), other(colours_of(owner).Profile()) {}
+    explicit ProfileChange(canvas& owner) : m_document(owner), m_other(colours_of(owner).Profile()) {}
 
     void Swap(bool, Rect& changed) override
     {
-        CMDocument& colours = colours_of(document);
+        CMDocument& colours = colours_of(m_document);
         const DocumentProfile now = colours.Profile();
-        colours.SetProfile(std::exchange(other, now));
-        remake_thumbnails(document);
-        changed = document.Whole();
+        colours.SetProfile(std::exchange(m_other, now));
+        remake_thumbnails(m_document);
+        changed = m_document.Whole();
     }
 
 private:
-    canvas& document;
-    DocumentProfile other;
+    canvas& m_document;
+    DocumentProfile m_other;
 };
 
 void set_profile(canvas& document, DocumentProfile profile)
@@ -62,16 +62,16 @@ void set_profile(canvas& document, DocumentProfile profile)
 class StepGroup
 {
 public:
-    StepGroup(canvas& owner, const wchar_t* name) : document(owner)
+    StepGroup(canvas& owner, const wchar_t* name) : m_document(owner)
     {
-        begin_undo_group_named(&document, name, step_names);
+        begin_undo_group_named(&m_document, name, step_names);
     }
-    ~StepGroup() { end_undo_group_keep(&document); }
+    ~StepGroup() { end_undo_group_keep(&m_document); }
     StepGroup(const StepGroup&) = delete;
     StepGroup& operator=(const StepGroup&) = delete;
 
 private:
-    canvas& document;
+    canvas& m_document;
 };
 
 // Cells that nobody painted on mostly keep their value, which takes no memory.
@@ -199,7 +199,7 @@ public:
 void convert_reference_source(layer& reference, const CMTransform& transform)
 {
     auto* const shown = dynamic_cast<layer*>(source_of_reference(reference));
-    owned_cruiser<layer> converted(shown ? copy_layer_as_image_layer(shown) : nullptr);
+    OwnedCruiser<layer> converted(shown ? copy_layer_as_image_layer(shown) : nullptr);
     if (!converted)
         return;
     convert_pixels(converted->pixels, transform);
@@ -228,7 +228,7 @@ void convert_text_colors(text_cruiser& converted, const CMTransform& transform)
     if (!converted.text)
         return;
     undo_entry_save_text_style(converted);
-    text_style& style = converted.text->style;
+    LetterStyle& style = converted.text->style;
     transform.Translate({&style.fill.colour, 1});
     transform.Translate({&style.shadow.colour, 1});
 }
@@ -324,7 +324,7 @@ bool convert_picture_to_profile(canvas& document, std::shared_ptr<const CMProfil
     CMTransform transform;
     if (!profile || !transform.Build(colours_of(document).GetProfile(), *profile, intent))
         return false;
-    const busy_cursor busy;
+    const BusyCursor busy;
     if (&document == current_document())
         return convert_current_document(document, transform, std::move(profile), layers);
 

@@ -76,7 +76,7 @@ void for_each_told_colour(Paint& paint, const Use& use)
 
 std::vector<uint8_t> bytes_of(const MixerPaint& paint)
 {
-    big_endian_writer record;
+    BigEndianWriter record;
     record.Add(uint16_t(paint.has_strip * kStrip | paint.reversed * kReversed | paint.has_grid * kGrid |
                         paint.dirty_brush * kDirtyBrush));
     for_each_told_colour(paint, [&record](uint32_t colour) { record.Add(colour); });
@@ -85,7 +85,7 @@ std::vector<uint8_t> bytes_of(const MixerPaint& paint)
 
 MixerPaint paint_of(const std::vector<uint8_t>& bytes)
 {
-    big_endian_reader record(bytes);
+    BigEndianReader record(bytes);
     const auto parts = record.Get<uint16_t>();
     MixerPaint paint;
     paint.has_strip = parts & kStrip;

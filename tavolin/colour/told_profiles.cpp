@@ -19,7 +19,7 @@ enum ProfileParts : uint16_t { kConverts = 1, kDropsLayers = 2, kManaged = 4, kU
 
 void tell(int parts, uint32_t intent, const CMProfile& profile)
 {
-    big_endian_writer record;
+    BigEndianWriter record;
     record.Add(uint16_t(parts));
     record.Add(intent);
     record.AddBytes(profile.GetBytes());
@@ -30,7 +30,7 @@ void play(canvas& document, const ScriptBody& body)
 {
     constexpr size_t numbers_size = 6;
     constexpr uint32_t last_intent = 3;
-    big_endian_reader numbers(body.bytes);
+    BigEndianReader numbers(body.bytes);
     const auto parts = numbers.Get<uint16_t>();
     const uint32_t intent = std::min(numbers.Get<uint32_t>(), last_intent);
     const auto profile = std::make_shared<CMProfile>();

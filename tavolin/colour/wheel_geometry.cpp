@@ -18,7 +18,7 @@ constexpr uint32_t pack_hls(int hue, int saturation, int lightness)
 
 } // namespace
 
-WheelGeometry::WheelGeometry(double size, double ring_width) : ring_centre(int(size / 2 + 0.5))
+WheelGeometry::WheelGeometry(double size, double ring_width) : m_ring_centre(int(size / 2 + 0.5))
 {
     const double width = std::max(ring_width, 1.0);
     centre = size / 2;
@@ -33,14 +33,14 @@ WheelGeometry::WheelGeometry(double size, double ring_width) : ring_centre(int(s
 
 bool WheelGeometry::IsOnRing(PlanePoint point) const
 {
-    const double dx = ring_centre - point.x, dy = point.y - ring_centre;
+    const double dx = m_ring_centre - point.x, dy = point.y - m_ring_centre;
     const double square = dx * dx + dy * dy;
     return inner_radius * inner_radius < square && square < outer_radius * outer_radius;
 }
 
 uint8_t WheelGeometry::HueAt(PlanePoint point) const
 {
-    double turn = std::atan2(ring_centre - point.x, point.y - ring_centre) / (2 * std::numbers::pi);
+    double turn = std::atan2(m_ring_centre - point.x, point.y - m_ring_centre) / (2 * std::numbers::pi);
     if (turn < 0)
         turn += 1;
     return uint8_t(turn * 255 + 0.5);
@@ -48,7 +48,7 @@ uint8_t WheelGeometry::HueAt(PlanePoint point) const
 
 double WheelGeometry::RingCoverage(PlanePoint point) const
 {
-    const double distance = std::hypot(point.x - ring_centre, point.y - ring_centre);
+    const double distance = std::hypot(point.x - m_ring_centre, point.y - m_ring_centre);
     const double half = (outer_radius - inner_radius) / 2;
     return std::clamp((half - std::abs(distance - (inner_radius + half))) / soft_edge, 0.0, 1.0);
 }

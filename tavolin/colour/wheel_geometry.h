@@ -35,7 +35,7 @@ private:
     bool IsBelow(PlanePoint point) const;
     bool IsAbove(PlanePoint point) const;
 
-    const int ring_centre;
+    const int m_ring_centre;
 };
 
 // As hls_to_rgb, in floating point: without steps between neighbouring colours. 0x00RRGGBB.

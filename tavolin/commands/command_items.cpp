@@ -171,20 +171,20 @@ ShortcutCode shortcut_of_key(const EventRecord& event)
 
 void CommandItemTables::NewTable(const std::string& name)
 {
-    current = &tables[name];
-    current->clear();
+    m_current = &tables[name];
+    m_current->clear();
 }
 
 bool CommandItemTables::SelectShortcutTable(const std::string& name)
 {
     const auto found = tables.find(name);
-    current = found == tables.end() ? nullptr : &found->second;
-    return current;
+    m_current = found == tables.end() ? nullptr : &found->second;
+    return m_current;
 }
 
 void CommandItemTables::DeleteAllTables()
 {
-    current = nullptr;
+    m_current = nullptr;
     tables.clear();
 }
 

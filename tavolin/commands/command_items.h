@@ -47,7 +47,7 @@ public:
     std::vector<CommandBar> commandBars;
 
     // The table that keys are looked up in; null: none.
-    ShortcutKeyTable* Current() { return current; }
+    ShortcutKeyTable* Current() { return m_current; }
     void NewTable(const std::string& name);            // empty, and current
     bool SelectShortcutTable(const std::string& name); // false, and none is current, when there is no such table
     void DeleteAllTables();
@@ -55,7 +55,7 @@ public:
     const CommandBar* FindBar(const std::string& guid) const; // the first; null: none
 
 private:
-    ShortcutKeyTable* current = nullptr;
+    ShortcutKeyTable* m_current = nullptr;
 };
 CommandItemTables& get_command_item_tables();
 

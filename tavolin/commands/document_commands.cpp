@@ -64,9 +64,9 @@ void document_was_saved(canvas& document)
     update_last_effect_items();
 }
 
-bool open_recent(recent_document chosen)
+bool open_recent(RecentDocument chosen)
 {
-    document_opening opening;
+    DocumentOpening opening;
     opening.path = chosen.path;
     opening.window_bounds = chosen.window_bounds;
     if (open_and_show_document(opening))
@@ -84,7 +84,7 @@ void open_command()
 
 void open_recent_document(const CommandRequest& request)
 {
-    if (const recent_document* const chosen = recent_document_of_menu_item(request.item))
+    if (const RecentDocument* const chosen = recent_document_of_menu_item(request.item))
         open_recent(*chosen);
 }
 
@@ -98,8 +98,8 @@ bool reopen_documents_at_start()
 {
     if (!std::exchange(reopen_documents_switch(), false))
         return false;
-    std::vector<recent_document> open(recent_documents().begin(), recent_documents().end());
-    std::erase_if(open, [](const recent_document& entry) { return !entry.open; });
+    std::vector<RecentDocument> open(recent_documents().begin(), recent_documents().end());
+    std::erase_if(open, [](const RecentDocument& entry) { return !entry.open; });
     return std::ranges::count_if(open, open_recent) > 0;
 }
 
@@ -158,7 +158,7 @@ bool revert_to_saved()
     const bool has_own_file = document->from_file && !feature_enabled("Chromeless-Mode");
     const TNxStringUTF8& name =
         has_own_file || document->source_file_name.Length() == 0 ? document->file_name : document->source_file_name;
-    document_opening opening;
+    DocumentOpening opening;
     opening.path = std::wstring(document->folder.GetWide()) + name.GetWide();
     opening.reverted = document;
     opening.add_recent = false;

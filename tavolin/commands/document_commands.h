@@ -4,13 +4,13 @@
 
 struct CommandRequest;
 struct canvas;
-struct recent_document;
+struct RecentDocument;
 
 // Documents and their files, as the File menu works on them.
 
 void open_command();
 void open_recent_document(const CommandRequest& request); // the item of the menu tells which
-bool open_recent(recent_document chosen);
+bool open_recent(RecentDocument chosen);
 
 // Those that were open when the program ended, where the application's defaults or the interface ask for it. False:
 // none.

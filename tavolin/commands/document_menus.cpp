@@ -94,9 +94,9 @@ bool choose_pattern_item(int16_t menu_id, int16_t item)
 
 } // namespace
 
-const recent_document* recent_document_of_menu_item(int item)
+const RecentDocument* recent_document_of_menu_item(int item)
 {
-    const std::span<const recent_document> documents = recent_documents();
+    const std::span<const RecentDocument> documents = recent_documents();
     return item >= 1 && size_t(item) <= documents.size() ? &documents[size_t(item - 1)] : nullptr;
 }
 
@@ -106,7 +106,7 @@ void build_recent_documents_menu()
     if (!menu)
         return;
     clear_menu(menu);
-    for (const recent_document& document : recent_documents())
+    for (const RecentDocument& document : recent_documents())
         insert_menu_item_text(menu, shorten_middle(document.title, longest_recent_title),
                               int16_t(CountMenuItems(menu) + 1));
 }

@@ -10,27 +10,27 @@ namespace Mivex::Daubery::Commands
 
 std::wstring CCmdMenuCmd::Label() const
 {
-    const CommandTableRow* const row = find_command(command);
+    const CommandTableRow* const row = find_command(m_command);
     const std::wstring title = row ? row->State().title : std::wstring();
-    return title.empty() ? lookup_menu_label(command) : title;
+    return title.empty() ? lookup_menu_label(m_command) : title;
 }
 
 void CCmdMenuCmd::Run()
 {
-    ExecuteCommandByKey(command);
+    ExecuteCommandByKey(m_command);
 }
 
 bool CCmdMenuCmd::IsPossible() const
 {
-    return is_command_key_enabled(command);
+    return is_command_key_enabled(m_command);
 }
 
 void CCmdMenuCmd::Attach(palette_obj& button) const
 {
     const BoundControl control = {0, 0, &button};
-    for (const UiBindingRule& rule : binding_rules(get_command_id_by_key(command)))
+    for (const UiBindingRule& rule : binding_rules(get_command_id_by_key(m_command)))
         bind_control(control, rule);
-    if (const CommandTableRow* const row = find_command(command)) // some have no number
+    if (const CommandTableRow* const row = find_command(m_command)) // some have no number
         for (const Need& need : row->look.needs)
             bind_control(control, {need.condition, UiEffect::DisableUnless});
 }

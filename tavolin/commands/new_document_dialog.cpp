@@ -105,7 +105,7 @@ public:
     ~NewDocumentDialog() { DisposeDialog(m_dialog); }
     NewDocumentDialog(const NewDocumentDialog&) = delete;
 
-    void Fill(const new_document_settings& settings, const new_document_choice& choice)
+    void Fill(const NewDocumentSettings& settings, const NewDocumentChoice& choice)
     {
         m_width = settings.width;
         m_height = settings.height;
@@ -158,7 +158,7 @@ public:
         }
     }
 
-    void Take(new_document_settings& settings, new_document_choice& choice) const
+    void Take(NewDocumentSettings& settings, NewDocumentChoice& choice) const
     {
         settings.width = int16_t(m_width);
         settings.height = int16_t(m_height);
@@ -365,7 +365,7 @@ private:
 
 } // namespace
 
-bool ask_for_new_document(new_document_settings& settings, new_document_choice& choice)
+bool ask_for_new_document(NewDocumentSettings& settings, NewDocumentChoice& choice)
 {
     const DialogPtr window = get_new_dialog_centered(dialog_id);
     if (!window)

@@ -34,7 +34,7 @@ uint32_t paper_colour()
     return source ? source->GetValue() & white_paper : white_paper;
 }
 
-bool make_document(const new_document_settings& settings, uint32_t paper, const TNxStringUTF8& name = {})
+bool make_document(const NewDocumentSettings& settings, uint32_t paper, const TNxStringUTF8& name = {})
 {
     const NewDocument wanted = {settings.width,
                                 settings.height,
@@ -53,7 +53,7 @@ bool make_document(const new_document_settings& settings, uint32_t paper, const 
 constexpr char width_source[] = "Dialog-FileNew-Width", height_source[] = "Dialog-FileNew-Height",
                resolution_source[] = "Dialog-FileNew-Resolution", unit_source[] = "Dialog-FileNew-DimUnit";
 
-void store_settings(const new_document_settings& settings)
+void store_settings(const NewDocumentSettings& settings)
 {
     DataBinding::set_source_value(width_source, float(settings.width));
     DataBinding::set_source_value(height_source, float(settings.height));
@@ -62,9 +62,9 @@ void store_settings(const new_document_settings& settings)
 }
 
 // What does not fit is left as it is at first.
-new_document_settings stored_settings()
+NewDocumentSettings stored_settings()
 {
-    new_document_settings settings;
+    NewDocumentSettings settings;
     const auto take = [](const char* source, double least, double most, auto& value) {
         const auto* const stored = DataBinding::find_source<float>(source);
         if (stored && stored->GetValue() >= least && stored->GetValue() <= most)
@@ -81,7 +81,7 @@ new_document_settings stored_settings()
 
 // --- Scripts. Records begin alike; those with a name also tell of movies.
 
-void put_settings(ScriptSession& session, const new_document_settings& settings, uint32_t paper)
+void put_settings(ScriptSession& session, const NewDocumentSettings& settings, uint32_t paper)
 {
     session_put_short(session, settings.width);
     session_put_short(session, settings.height);
@@ -92,7 +92,7 @@ void put_settings(ScriptSession& session, const new_document_settings& settings,
     session_put_long(session, int32_t(paper));
 }
 
-bool get_settings(ScriptSession& session, new_document_settings& settings, uint32_t& paper)
+bool get_settings(ScriptSession& session, NewDocumentSettings& settings, uint32_t& paper)
 {
     int32_t colour = 0;
     const bool read = session_get_short(session, settings.width) && session_get_short(session, settings.height) &&
@@ -106,7 +106,7 @@ bool get_settings(ScriptSession& session, new_document_settings& settings, uint3
 
 void record_new_document(const canvas& document)
 {
-    const new_document_settings& settings = last_new_document();
+    const NewDocumentSettings& settings = last_new_document();
     const std::string name = std::string(document.file_name).substr(0, 255);
     record_with([&](ScriptSession& session) {
         session_put_header(session, {named_new_opcode, 0, 8 + named_new_payload + pstring_size(name)});
@@ -117,7 +117,7 @@ void record_new_document(const canvas& document)
     });
 }
 
-bool read_settings(ScriptTextCursor& text, new_document_settings& settings, uint32_t& paper)
+bool read_settings(ScriptTextCursor& text, NewDocumentSettings& settings, uint32_t& paper)
 {
     return text.ReadShort("width", settings.width, 1, max_picture_side) &&
            text.ReadShort("height", settings.height, 1, max_picture_side) &&
@@ -128,7 +128,7 @@ bool read_settings(ScriptTextCursor& text, new_document_settings& settings, uint
            text.ReadColour(paper);
 }
 
-std::string settings_text(const new_document_settings& settings, uint32_t paper)
+std::string settings_text(const NewDocumentSettings& settings, uint32_t paper)
 {
     char line[256];
     std::snprintf(line, sizeof line,
@@ -140,13 +140,13 @@ std::string settings_text(const new_document_settings& settings, uint32_t paper)
 }
 
 // Records may hold anything.
-bool are_usable(const new_document_settings& settings)
+bool are_usable(const NewDocumentSettings& settings)
 {
     return settings.width > 0 && settings.width <= max_picture_side && settings.height > 0 &&
            settings.height <= max_picture_side && settings.resolution >= 0.01 && settings.resolution <= 100000;
 }
 
-bool play_new_document(const new_document_settings& settings, uint32_t paper, const TNxStringUTF8& name)
+bool play_new_document(const NewDocumentSettings& settings, uint32_t paper, const TNxStringUTF8& name)
 {
     if (!are_usable(settings))
         return false;
@@ -159,7 +159,7 @@ bool play_new_document(const new_document_settings& settings, uint32_t paper, co
 
 bool new_script_proc(const ScriptCall& call)
 {
-    new_document_settings settings;
+    NewDocumentSettings settings;
     uint32_t paper = white_paper;
     switch (call.mode) {
     case ScriptMode::Register:
@@ -187,7 +187,7 @@ bool new_script_proc(const ScriptCall& call)
     return false;
 }
 
-bool get_named_settings(ScriptSession& session, new_document_settings& settings, uint32_t& paper, std::string& name)
+bool get_named_settings(ScriptSession& session, NewDocumentSettings& settings, uint32_t& paper, std::string& name)
 {
     int16_t movie = 0;
     if (!get_settings(session, settings, paper) || !session_get_short(session, movie) ||
@@ -199,7 +199,7 @@ bool get_named_settings(ScriptSession& session, new_document_settings& settings,
 
 bool new_3_script_proc(const ScriptCall& call)
 {
-    new_document_settings settings;
+    NewDocumentSettings settings;
     uint32_t paper = white_paper;
     std::string name;
     switch (call.mode) {
@@ -236,7 +236,7 @@ bool new_3_script_proc(const ScriptCall& call)
 
 const ScriptCommands commands = {new_script_proc, new_3_script_proc};
 
-void set_last_new_document(const new_document_settings& settings)
+void set_last_new_document(const NewDocumentSettings& settings)
 {
     last_new_document() = settings;
 }
@@ -245,15 +245,15 @@ const KeptWhilePlaying<last_new_document, set_last_new_document> painters;
 
 } // namespace
 
-new_document_settings& last_new_document()
+NewDocumentSettings& last_new_document()
 {
-    static new_document_settings settings = stored_settings();
+    static NewDocumentSettings settings = stored_settings();
     return settings;
 }
 
 void new_document_command()
 {
-    new_document_choice choice = {make_default_document_name(), paper_colour()};
+    NewDocumentChoice choice = {make_default_document_name(), paper_colour()};
     last_new_document().movie = false;
     const auto ask = feature_enabled("FileNewDialog") ? run_file_new_dialog : ask_for_new_document;
     if (!ask(last_new_document(), choice))

@@ -7,7 +7,7 @@
 // The New command.
 
 // What the last new document was made with; the next one starts from it, also after the next start.
-struct new_document_settings {
+struct NewDocumentSettings {
     int16_t width = 800; // pixels
     int16_t height = 600;
     double resolution = 96; // pixels per inch
@@ -17,6 +17,6 @@ struct new_document_settings {
     bool movie = false;
     int16_t frame_count = 1;
 };
-new_document_settings& last_new_document();
+NewDocumentSettings& last_new_document();
 
 void new_document_command();

@@ -65,8 +65,8 @@ ShortcutCategoryTree build_category_tree(const CommandItemTables& tables, const 
 }
 
 ShortcutCategories::ShortcutCategories(const CommandItemTables& tables)
-    : trees{build_category_tree(tables, "MainDauberyMenuBar"), build_category_tree(tables, "PaletteMenus"),
-            build_category_tree(tables, "Toolbox"), build_category_tree(tables, "MenuOtherMenuBar")}
+    : m_trees{build_category_tree(tables, "MainDauberyMenuBar"), build_category_tree(tables, "PaletteMenus"),
+              build_category_tree(tables, "Toolbox"), build_category_tree(tables, "MenuOtherMenuBar")}
 {
 }
 

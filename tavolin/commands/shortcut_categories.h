@@ -29,7 +29,7 @@ class ShortcutCategories
 public:
     explicit ShortcutCategories(const CommandItemTables& tables);
 
-    const ShortcutCategoryTree& Tree(ShortcutCategory category) const { return trees[size_t(category) - 1]; }
+    const ShortcutCategoryTree& Tree(ShortcutCategory category) const { return m_trees[size_t(category) - 1]; }
 
     struct Place {
         ShortcutCategory category;
@@ -38,7 +38,7 @@ public:
     std::optional<Place> Find(const std::string& command_key) const;
 
 private:
-    ShortcutCategoryTree trees[4];
+    ShortcutCategoryTree m_trees[4];
 };
 
 // Every command with its keys as an HTML page, to print and to lay beside the tablet.

@@ -25,7 +25,7 @@ struct ChosenFile {
 
 std::optional<ChosenFile> choose_save_file(int16_t title, int16_t name, OSType type)
 {
-    file_choice choice;
+    FileChoice choice;
     choice.types = {type};
     choice.title = text(title);
     choice.name = text(name);
@@ -63,7 +63,7 @@ bool export_to(const ChosenFile& file)
 std::optional<KeySet> import_key_set()
 {
     constexpr int16_t title = 2;
-    file_choice choice;
+    FileChoice choice;
     choice.types = {'MDKS'};
     choice.title = text(title);
     if (!has_room_for_a_set() || !choose_file_to_open(choice, dialog_location("KeySets")))

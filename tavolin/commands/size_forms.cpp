@@ -144,7 +144,7 @@ struct NewDocumentDialogData {
 
 } // namespace
 
-bool run_file_new_dialog(new_document_settings& settings, new_document_choice& choice)
+bool run_file_new_dialog(NewDocumentSettings& settings, NewDocumentChoice& choice)
 {
     NewDocumentDialogData data(choice.name);
     if (!run_dialog_layout(L"File New Dialog"))
@@ -193,7 +193,7 @@ struct CanvasSizeDialogData {
 } // namespace
 
 // What is new lies around the picture; an odd pixel at the right and at the bottom.
-bool canvas_size_dialog(const canvas& document, canvas_margins& margins)
+bool canvas_size_dialog(const canvas& document, CanvasMargins& margins)
 {
     CanvasSizeDialogData data(document);
     if (!run_dialog_layout(L"Canvas Size"))
@@ -210,10 +210,10 @@ bool canvas_size_dialog(const canvas& document, canvas_margins& margins)
 void ask_canvas_size()
 {
     canvas* const document = current_document();
-    canvas_margins margins;
+    CanvasMargins margins;
     if (!feature_enabled("SimpleCanvasSize"))
         canvas_size_command();
-    else if (document && canvas_size_dialog(*document, margins) && margins != canvas_margins{})
+    else if (document && canvas_size_dialog(*document, margins) && margins != CanvasMargins{})
         apply_canvas_size(*document, margins);
 }
 
@@ -228,9 +228,9 @@ class ResampleDialogData
 public:
     explicit ResampleDialogData(const canvas& document)
         : m_document(document),
-          present_width("Dialog-Resample-OriginalWidth", fixed(document.width)),
-          present_height("Dialog-Resample-OriginalHeight", fixed(document.height)),
-          present_resolution("Dialog-Resample-OriginalResolution", fixed(Resolution()))
+          m_present_width("Dialog-Resample-OriginalWidth", fixed(document.width)),
+          m_present_height("Dialog-Resample-OriginalHeight", fixed(document.height)),
+          m_present_resolution("Dialog-Resample-OriginalResolution", fixed(Resolution()))
     {
         const float longest_side = float(std::max(document.width, document.height));
         const float most = 100 * LengthFormatters::longest / longest_side;
@@ -243,8 +243,8 @@ public:
         }
         const bool same_unit = document.width_unit == document.height_unit;
         const int16_t code = same_unit ? document.width_unit : default_document_unit();
-        length_unit.SetValue(code == kPercent ? percent : code >= 1 && code <= 3 ? int16_t(code - 1) : int16_t(0));
-        resolution_unit.SetValue(int16_t(std::clamp<int>(document.resolution_unit - 1, 0, 1)));
+        m_length_unit.SetValue(code == kPercent ? percent : code >= 1 && code <= 3 ? int16_t(code - 1) : int16_t(0));
+        m_resolution_unit.SetValue(int16_t(std::clamp<int>(document.resolution_unit - 1, 0, 1)));
         StartAgain();
         m_ready = true;
     }
@@ -253,14 +253,14 @@ public:
     double Factor() const
     {
         const double area = double(m_document.width) * m_document.height;
-        return keeps_pixels.GetValue() ? 1 : std::sqrt(Pixels(width) * Pixels(height) / area);
+        return m_keeps_pixels.GetValue() ? 1 : std::sqrt(Pixels(m_width) * Pixels(m_height) / area);
     }
-    double NewResolution() const { return from_fixed(resolution); }
+    double NewResolution() const { return from_fixed(m_resolution); }
     void StoreUnits(canvas& document) const
     {
-        if (length_unit.GetValue() != percent)
-            document.width_unit = document.height_unit = int16_t(length_unit.GetValue() + 1);
-        document.resolution_unit = int16_t(resolution_unit.GetValue() + 1);
+        if (m_length_unit.GetValue() != percent)
+            document.width_unit = document.height_unit = int16_t(m_length_unit.GetValue() + 1);
+        document.resolution_unit = int16_t(m_resolution_unit.GetValue() + 1);
     }
 
 private:
@@ -270,32 +270,32 @@ private:
 
     void StartAgain()
     {
-        width.SetValue(fixed(m_document.width));
-        height.SetValue(fixed(m_document.height));
-        resolution.SetValue(fixed(Resolution()));
+        m_width.SetValue(fixed(m_document.width));
+        m_height.SetValue(fixed(m_document.height));
+        m_resolution.SetValue(fixed(Resolution()));
     }
 
     void ChooseUnit()
     {
-        const int16_t unit = length_unit.GetValue();
-        use(width_format, unit == percent ? &m_width_percent : m_lengths.For(unit));
-        use(height_format, unit == percent ? &m_height_percent : m_lengths.For(unit));
+        const int16_t unit = m_length_unit.GetValue();
+        use(m_width_format, unit == percent ? &m_width_percent : m_lengths.For(unit));
+        use(m_height_format, unit == percent ? &m_height_percent : m_lengths.For(unit));
     }
 
     void ChangeSide(const DataSource<int32_t>& side, int present, DataSource<int32_t>& other, int other_present)
     {
         const double typed = Pixels(side);
-        if (!m_ready || typed <= 0 || (keeps_pixels.GetValue() && typed == present))
+        if (!m_ready || typed <= 0 || (m_keeps_pixels.GetValue() && typed == present))
             return;
         m_ready = false;
-        const int16_t unit = length_unit.GetValue();
+        const int16_t unit = m_length_unit.GetValue();
         if (unit == 0 || unit == percent)
-            keeps_pixels.SetValue(false);
-        if (keeps_pixels.GetValue()) {
+            m_keeps_pixels.SetValue(false);
+        if (m_keeps_pixels.GetValue()) {
             const double changed = NewResolution() * present / typed;
-            width.SetValue(fixed(m_document.width));
-            height.SetValue(fixed(m_document.height));
-            resolution.SetValue(fixed(std::clamp<double>(changed, least_resolution, largest_resolution)));
+            m_width.SetValue(fixed(m_document.width));
+            m_height.SetValue(fixed(m_document.height));
+            m_resolution.SetValue(fixed(std::clamp<double>(changed, least_resolution, largest_resolution)));
         } else {
             other.SetValue(fixed(std::round(typed * other_present / present)));
         }
@@ -304,7 +304,7 @@ private:
 
     void KeepPixels()
     {
-        if (!m_ready || !keeps_pixels.GetValue())
+        if (!m_ready || !m_keeps_pixels.GetValue())
             return;
         m_ready = false;
         StartAgain();
@@ -317,32 +317,32 @@ private:
     LengthFormatters m_lengths{2};
     FloatDataFormatter m_width_percent, m_height_percent;
     PixelDataFormatter m_present_size;
-    DPIDataFormatter m_present_resolution;
+    DPIDataFormatter m_present_per_inch;
 
-    FormatSource resolution_format{"Dialog-Resample-Resolution-Format", &m_resolutions.per_inch};
-    DataSource<int32_t> resolution{"Dialog-Resample-Resolution", fixed(96), true};
-    DataSource<int16_t> resolution_unit{"Dialog-Resample-ResUnit", 0, true};
-    FormatSource width_format{"Dialog-Resample-Width-Format", m_lengths.For(0)};
-    FormatSource height_format{"Dialog-Resample-Height-Format", m_lengths.For(0)};
-    FormatSource present_size_format{"Dialog-Resample-OriginalSize-Format", &m_present_size};
-    FormatSource present_resolution_format{"Dialog-Resample-OriginalResolution-Format", &m_present_resolution};
-    DataSource<int32_t> width{"Dialog-Resample-Width", fixed(800), true};
-    DataSource<int32_t> height{"Dialog-Resample-Height", fixed(600), true};
-    DataSource<int16_t> length_unit{"Dialog-Resample-DimUnit", 0, true};
-    DataSource<bool> keeps_pixels{"Dialog-Resample-Constrain", false};
-    DataSource<int32_t> present_width, present_height, present_resolution;
+    FormatSource m_resolution_format{"Dialog-Resample-Resolution-Format", &m_resolutions.per_inch};
+    DataSource<int32_t> m_resolution{"Dialog-Resample-Resolution", fixed(96), true};
+    DataSource<int16_t> m_resolution_unit{"Dialog-Resample-ResUnit", 0, true};
+    FormatSource m_width_format{"Dialog-Resample-Width-Format", m_lengths.For(0)};
+    FormatSource m_height_format{"Dialog-Resample-Height-Format", m_lengths.For(0)};
+    FormatSource m_present_size_format{"Dialog-Resample-OriginalSize-Format", &m_present_size};
+    FormatSource m_present_resolution_format{"Dialog-Resample-OriginalResolution-Format", &m_present_per_inch};
+    DataSource<int32_t> m_width{"Dialog-Resample-Width", fixed(800), true};
+    DataSource<int32_t> m_height{"Dialog-Resample-Height", fixed(600), true};
+    DataSource<int16_t> m_length_unit{"Dialog-Resample-DimUnit", 0, true};
+    DataSource<bool> m_keeps_pixels{"Dialog-Resample-Constrain", false};
+    DataSource<int32_t> m_present_width, m_present_height, m_present_resolution;
 
-    Follower follow_resolution{resolution, [this] {
-                                   m_lengths.SetResolution(NewResolution());
-                                   width_format.NotifyChanged();
-                                   height_format.NotifyChanged();
-                               }};
-    Follower follow_resolution_unit{resolution_unit,
-                                    [this] { use(resolution_format, m_resolutions.For(resolution_unit.GetValue())); }};
-    Follower follow_unit{length_unit, [this] { ChooseUnit(); }};
-    Follower follow_width{width, [this] { ChangeSide(width, m_document.width, height, m_document.height); }};
-    Follower follow_height{height, [this] { ChangeSide(height, m_document.height, width, m_document.width); }};
-    Follower follow_keeping{keeps_pixels, [this] { KeepPixels(); }};
+    Follower m_follow_resolution{m_resolution, [this] {
+                                     m_lengths.SetResolution(NewResolution());
+                                     m_width_format.NotifyChanged();
+                                     m_height_format.NotifyChanged();
+                                 }};
+    Follower m_follow_resolution_unit{
+        m_resolution_unit, [this] { use(m_resolution_format, m_resolutions.For(m_resolution_unit.GetValue())); }};
+    Follower m_follow_unit{m_length_unit, [this] { ChooseUnit(); }};
+    Follower m_follow_width{m_width, [this] { ChangeSide(m_width, m_document.width, m_height, m_document.height); }};
+    Follower m_follow_height{m_height, [this] { ChangeSide(m_height, m_document.height, m_width, m_document.width); }};
+    Follower m_follow_keeping{m_keeps_pixels, [this] { KeepPixels(); }};
 };
 
 } // namespace

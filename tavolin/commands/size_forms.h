@@ -5,9 +5,9 @@
 #include <cstdint>
 
 struct canvas;
-struct canvas_margins;
-struct new_document_choice;
-struct new_document_settings;
+struct CanvasMargins;
+struct NewDocumentChoice;
+struct NewDocumentSettings;
 
 // Sizes of pictures in dialogs that layouts describe: what the fields are bound to, and the dialogs themselves. Every
 // length is held in pixels; its unit only changes how it reads. The values of a dialog live as long as it is open.
@@ -29,8 +29,8 @@ private:
 };
 
 // Each is false, and changes nothing, when it is cancelled or has no layout.
-bool run_file_new_dialog(new_document_settings& settings, new_document_choice& choice);
-bool canvas_size_dialog(const canvas& document, canvas_margins& margins);
+bool run_file_new_dialog(NewDocumentSettings& settings, NewDocumentChoice& choice);
+bool canvas_size_dialog(const canvas& document, CanvasMargins& margins);
 
 // The commands: with these dialogs where the edition has them, else with the classic ones.
 void ask_canvas_size();

@@ -17,7 +17,7 @@ void float_with(bool keep_source)
         return;
     cruiser* const current = document->current_layer;
     picture* const source = current && current->type == CruiserType::Image ? static_cast<picture*>(current) : document;
-    float_options options;
+    FloatOptions options;
     options.rectangular = document->selection_is_rect;
     options.keep_source = keep_source;
     if (float_selection_to_layer(document, source, options))

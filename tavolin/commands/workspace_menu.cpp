@@ -41,7 +41,7 @@ void new_workspace()
 
 void import_from_file()
 {
-    file_choice choice;
+    FileChoice choice;
     choice.types = {archive_type};
     choice.title = menu_text(L"Import Title");
     if (!choose_file_to_open(choice, dialog_location("WorkspaceArchives")))
@@ -51,7 +51,7 @@ void import_from_file()
 
 void export_to_file()
 {
-    file_choice choice;
+    FileChoice choice;
     choice.types = {archive_type};
     choice.title = menu_text(L"Export Title");
     choice.name = GetContentsManager().WorkspaceName() + L".pws";

@@ -28,7 +28,7 @@ bool ends_with_separator(const TNxStringUTF8& path)
 
 } // namespace
 
-canvas::canvas() : marquee(std::make_unique<selection_marquee>())
+canvas::canvas() : marquee(std::make_unique<SelectionMarquee>())
 {
     every_document().push_back(this);
 }

@@ -23,10 +23,10 @@ struct WindowRecord;
 
 struct movie;
 struct saved_selection;
-struct selection_marquee;
+struct SelectionMarquee;
 
 // What the document's view keeps of itself between its windows. Views work on it in place.
-struct document_view_state {
+struct DocumentViewState {
     Fixed zoom = 0;
     Fixed zoom_slider = 0;               // decimal logarithm of the zoom
     int16_t scroll_divisor = 0;          // brings scroll positions into 16 bits
@@ -39,26 +39,26 @@ struct document_view_state {
     TNxPoint window_centre; // 16.16, like the next
     TNxPoint view_centre;   // the picture point that is shown there
     Fixed rotation = 0;     // radians
-    view_matrix matrix = {0, 0, 0, 0};
-    view_mapping mapping;
+    ViewMatrix matrix = {0, 0, 0, 0};
+    ViewMapping mapping;
     bool document_was_maximised = false; // before full screen
     bool frame_was_maximised = false;
 };
 
-struct ruler_settings {
+struct RulerSettings {
     bool shown = false;
     int16_t unit = 2;
     TNxPoint origin; // 16.16 picture point
     bool snap = false;
 
-    friend bool operator==(const ruler_settings&, const ruler_settings&) = default;
+    friend bool operator==(const RulerSettings&, const RulerSettings&) = default;
 };
 
 // What a document is beside its pixels, layers and selection, wherever it is shown. Revert takes all of it from the
 // file.
-struct document_settings {
-    ruler_settings ruler;
-    guide_settings guides;
+struct DocumentSettings {
+    RulerSettings ruler;
+    GuideSettings guides;
     GoldenGridParam divine_proportion;
     LayoutGridParam layout_grid;
     Rect crop_rect = {}; // of the crop tool; empty: none
@@ -99,7 +99,7 @@ struct document_settings {
 // A document: its own pixels, its stack of layers, and everything that belongs to one open document.
 //
 // `new_canvas` and `new_document` make one; `Release` ends it.
-struct canvas : picture, document_settings {
+struct canvas : picture, DocumentSettings {
     canvas();
 
     // --- Names. A folder ends with "/" or is empty.
@@ -123,7 +123,7 @@ struct canvas : picture, document_settings {
     Point PictureFixedToWindowPoint(TNxPoint point) const;
     Point PictureToWindowPoint(Point point) const;
     Rect PictureToWindowRect(const Rect& rect) const;
-    view_corners PictureRectToWindowCorners(const Rect& rect) const;
+    ViewCorners PictureRectToWindowCorners(const Rect& rect) const;
     TNxPoint WindowFixedToPictureFixed(TNxPoint point) const;
     TNxPoint WindowVectorToPicture(TNxPoint vector) const;
     TNxPoint WindowToPictureFixed(Point point) const;
@@ -136,8 +136,8 @@ struct canvas : picture, document_settings {
 
     // Where a picture point lies in the scroll range, whose middle shows the picture's.
     TNxPoint PictureToCenteredWindowPoint(TNxPoint point) const;
-    view_corners PictureRectToCenteredWindowCorners(const Rect& rect) const; // top left, bottom left, top right, ...
-    TNxRect PictureRectToWindowBounds(const Rect* rect = nullptr) const;     // null: the whole picture
+    ViewCorners PictureRectToCenteredWindowCorners(const Rect& rect) const; // top left, bottom left, top right, ...
+    TNxRect PictureRectToWindowBounds(const Rect* rect = nullptr) const;    // null: the whole picture
     Rect PictureRectToVisibleWindowRect(const Rect* rect = nullptr) const;
 
     // --- Layers
@@ -177,7 +177,7 @@ struct canvas : picture, document_settings {
     WindowRecord* window = nullptr;
     WindowKindRec* window_kind = nullptr;
     DocumentView* view = nullptr;
-    document_view_state view_state;
+    DocumentViewState view_state;
 
     movie* frame_of = nullptr;
 
@@ -189,7 +189,7 @@ struct canvas : picture, document_settings {
     int16_t first_visible_channel_row = 0;
 
     std::unique_ptr<saved_selection> removed_selection; // for Reselect
-    std::unique_ptr<selection_marquee> marquee;
+    std::unique_ptr<SelectionMarquee> marquee;
 
     std::shared_ptr<DocumentSaveFormat> save_format; // made on first use
     bool follow_last_format = false;                 // made by New: saving starts from the format used last

@@ -101,7 +101,7 @@ Rect canvas::PictureToWindowRect(const Rect& rect) const
     return view_picture_rect_to_window_rect(view_state.mapping, rect);
 }
 
-view_corners canvas::PictureRectToWindowCorners(const Rect& rect) const
+ViewCorners canvas::PictureRectToWindowCorners(const Rect& rect) const
 {
     return view_picture_rect_to_window_corners(view_state.mapping, rect);
 }
@@ -158,7 +158,7 @@ TNxPoint canvas::PictureToCenteredWindowPoint(TNxPoint point) const
     return {(from_centre.x + range.GetWidth() * 128 + 128) >> 8, (from_centre.y + range.GetHeight() * 128 + 128) >> 8};
 }
 
-view_corners canvas::PictureRectToCenteredWindowCorners(const Rect& rect) const
+ViewCorners canvas::PictureRectToCenteredWindowCorners(const Rect& rect) const
 {
     const auto corner = [this](int v, int h) { return PictureToCenteredWindowPoint({h * 65536, v * 65536}); };
     return {corner(rect.top, rect.left), corner(rect.bottom, rect.left), corner(rect.top, rect.right),

@@ -155,13 +155,13 @@ void select_channel_item(canvas* document, channel_item* wanted)
     redraw_color_objects();
 }
 
-remembered_channel remember_channel_item(const canvas* document)
+RememberedChannel remember_channel_item(const canvas* document)
 {
     const channel_item* item = document->current_channel_item;
-    return item ? remembered_channel{item->kind, item->layer, item->channel} : remembered_channel{};
+    return item ? RememberedChannel{item->kind, item->layer, item->channel} : RememberedChannel{};
 }
 
-void reselect_channel_item(canvas* document, const remembered_channel& wanted)
+void reselect_channel_item(canvas* document, const RememberedChannel& wanted)
 {
     // A layer's mask is another one after the layer was scaled or turned.
     const auto is_wanted = [&wanted](const channel_item& item) {
@@ -260,7 +260,7 @@ int append_channel_menu_items(MenuHandle menu)
 void refresh_channels_palette()
 {
     if (canvas* document = current_document()) {
-        const remembered_channel current = remember_channel_item(document);
+        const RememberedChannel current = remember_channel_item(document);
         rebuild_layer_items(*document);
         rebuild_document_items(*document);
         keep_rows_in_sight(*document);
@@ -277,7 +277,7 @@ void sync_channels_palette()
     canvas* document = current_document();
     if (!document)
         return;
-    const remembered_channel current = remember_channel_item(document);
+    const RememberedChannel current = remember_channel_item(document);
     const cruiser* shown = document->current_layer;
     const bool layer_matches = !shows_channels(shown) ||
                                items_match(*document, ChannelKind::LayerChannel, static_cast<const picture&>(*shown));

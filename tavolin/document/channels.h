@@ -26,13 +26,13 @@ void remove_channel_item(canvas* document, channel_item* item);
 void select_channel_item(canvas* document, channel_item* item);
 
 // What an item stood for, to find its successor after the list was rebuilt.
-struct remembered_channel {
+struct RememberedChannel {
     ChannelKind kind = ChannelKind::Composite;
     const cruiser* layer = nullptr;
     const mask_channel* channel = nullptr;
 };
-remembered_channel remember_channel_item(const canvas* document);
-void reselect_channel_item(canvas* document, const remembered_channel& wanted);
+RememberedChannel remember_channel_item(const canvas* document);
+void reselect_channel_item(canvas* document, const RememberedChannel& wanted);
 
 int channel_item_count(const canvas* document);
 channel_item* channel_item_at_row(const canvas* document, int row); // from 0

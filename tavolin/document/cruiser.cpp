@@ -61,7 +61,7 @@ void release_cruiser(cruiser* object)
 
 cruiser_group* new_cruiser_group()
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     auto* group = new (std::nothrow) cruiser_group;
     if (group)
         group->type = CruiserType::Group;

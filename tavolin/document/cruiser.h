@@ -27,7 +27,7 @@ inline constexpr uint32_t locked = 0x40000; // refuses paint
 //
 // A cruiser is a member of one list at most, whose owner ends it with `Release`. `put_layer` and `take_layer_out` of
 // layers.h are what changes that.
-struct cruiser : ListLink, virtual picture_place {
+struct cruiser : ListLink, virtual PicturePlace {
     cruiser();
     cruiser(const cruiser&) = delete;
     cruiser& operator=(const cruiser&) = delete;

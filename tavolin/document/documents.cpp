@@ -37,7 +37,7 @@ void set_size(canvas& document, int height, int width)
 
 void set_first_view(canvas& document)
 {
-    document_view_state& view = document.view_state;
+    DocumentViewState& view = document.view_state;
     view.content_rect = {100, 100, 300, 300};
     view.window_centre = {200 << 16, 200 << 16};
     view.view_centre = {document.width * 0x8000, document.height * 0x8000};
@@ -60,7 +60,7 @@ void set_first_settings(canvas& document)
 void start_channels(canvas& document)
 {
     document.channel_name_counter = 1;
-    document.marquee = std::make_unique<selection_marquee>();
+    document.marquee = std::make_unique<SelectionMarquee>();
     TNxStringUTF8 name;
     get_ind_string_utf8(name, names_list, composite_channel_name);
     select_channel_item(&document, new_channel_item(&document, nullptr, ChannelKind::Composite, name, nullptr));
@@ -95,7 +95,7 @@ canvas* new_canvas(int height, int width, const TNxStringUTF8& path, picture_dat
 {
     if (!is_picture_size(height, width))
         return nullptr;
-    std::optional<busy_cursor> busy;
+    std::optional<BusyCursor> busy;
     if (show_busy)
         busy.emplace();
 
@@ -146,7 +146,7 @@ canvas* reset_current_canvas(int height, int width, bool force)
     picture_database pixels, depth;
     const bool has_depth = database_ref_is_valid(document->depth_plane);
     if (!same_size) {
-        const busy_cursor busy;
+        const BusyCursor busy;
         if (!new_database_ref_like(pixels, document, width, height, document->pixels) ||
             (has_depth && !new_database_ref_like(depth, document, width, height, document->depth_plane))) {
             show_alert_message(message_no_new_document);

@@ -75,7 +75,7 @@ void frisket_apply_points(frisket& path, const PointChange& change)
 {
     if (!path.group)
         std::ranges::for_each(path.points, change);
-    for (frisket_control_point& point : path.control_points) {
+    for (FrisketControlPoint& point : path.control_points) {
         change(point.anchor);
         change(point.c1);
         change(point.c2);

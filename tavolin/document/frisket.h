@@ -29,7 +29,7 @@ inline constexpr uint16_t bezier_closed = 0x8000;
 } // namespace frisket_flag
 
 // One anchor of a Bezier path with the segment that leaves it.
-struct frisket_control_point {
+struct FrisketControlPoint {
     uint32_t flags = 0; // bits 16 to 19: the kind of segment; 0: none leaves
     TNxPoint anchor;
     TNxPoint c1, c2;
@@ -43,7 +43,7 @@ struct frisket : ListLink {
     ListHead children;            // holes, or the members of a group; owned
     TNxRect bounds = {0, 0, 0, 0};
     int16_t group_level = 0;
-    std::vector<frisket_control_point> control_points;
+    std::vector<FrisketControlPoint> control_points;
     Fixed feather_radius = 0;
     uint16_t opacity = 0;
     bool group = false;
@@ -64,10 +64,10 @@ struct frisket_list : ListHead {
     ~frisket_list() { frisket_list_dispose(*this); }
 };
 
-struct frisket_disposer {
+struct FrisketDisposer {
     void operator()(frisket* path) const { frisket_dispose(path); }
 };
-using owned_frisket = std::unique_ptr<frisket, frisket_disposer>;
+using OwnedFrisket = std::unique_ptr<frisket, FrisketDisposer>;
 
 bool frisket_compute_bounds(frisket& path); // with its children; false: there is nothing
 bool point_in_frisket(TNxPoint point, const frisket& path);

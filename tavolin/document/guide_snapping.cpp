@@ -18,9 +18,9 @@ bool snaps_to_guides(const canvas& document)
 }
 
 // The first guide in reach wins, not the nearest.
-bool snap_coordinate(const ruler_guides& guides, Fixed zoom, Fixed& place)
+bool snap_coordinate(const RulerGuides& guides, Fixed zoom, Fixed& place)
 {
-    for (const ruler_guide& guide : guides)
+    for (const RulerGuide& guide : guides)
         if (std::abs(double(guide.position) - place) * zoom < reach * 65536.0 * 65536.0) {
             place = guide.position;
             return true;
@@ -28,10 +28,10 @@ bool snap_coordinate(const ruler_guides& guides, Fixed zoom, Fixed& place)
     return false;
 }
 
-int snap_span(const ruler_guides& guides, int pointer, int length, int offset)
+int snap_span(const RulerGuides& guides, int pointer, int length, int offset)
 {
     const int first = pointer - offset, last = first + length;
-    for (const ruler_guide& guide : guides) {
+    for (const RulerGuide& guide : guides) {
         const int line = int((int64_t(guide.position) + 0x8000) >> 16);
         const auto is_near = [line](int place) { return std::abs(place - line) < reach; };
         if (is_near(first))

@@ -49,13 +49,13 @@ class ContentTest
 {
 public:
     ContentTest(const picture_database& database, uint32_t mask, int longest)
-        : database_(database), is_content_{mask, database->GetConstValue() & mask}, pixels_(longest)
+        : m_database(database), m_is_content{mask, database->GetConstValue() & mask}, m_pixels(longest)
     {
     }
 
     bool Row(int row, int left, int right)
     {
-        database_->pb_get(row, left, right - left, pixels_.data());
+        m_database->pb_get(row, left, right - left, m_pixels.data());
         return Differs(right - left);
     }
 
@@ -66,9 +66,9 @@ public:
         for (int part = left; part < right; part += tile_size) {
             int first = std::min(part + tile_size, right);
             for (int row = top; row < bottom && first > part; ++row) {
-                database_->pb_get(row, part, first - part, pixels_.data());
-                first = part + int(std::find_if(pixels_.begin(), pixels_.begin() + (first - part), is_content_) -
-                                   pixels_.begin());
+                m_database->pb_get(row, part, first - part, m_pixels.data());
+                first = part + int(std::find_if(m_pixels.begin(), m_pixels.begin() + (first - part), m_is_content) -
+                                   m_pixels.begin());
             }
             if (first < std::min(part + tile_size, right))
                 return first;
@@ -83,10 +83,10 @@ public:
             int last = part - 1;
             for (int row = top; row < bottom && last < end - 1; ++row) {
                 const int from = last + 1, count = end - from;
-                database_->pb_get(row, from, count, pixels_.data());
+                m_database->pb_get(row, from, count, m_pixels.data());
                 const auto found =
-                    std::find_if(std::make_reverse_iterator(pixels_.begin() + count), pixels_.rend(), is_content_);
-                last = from + int(found.base() - pixels_.begin()) - 1;
+                    std::find_if(std::make_reverse_iterator(m_pixels.begin() + count), m_pixels.rend(), m_is_content);
+                last = from + int(found.base() - m_pixels.begin()) - 1;
             }
             if (last >= part)
                 return last;
@@ -95,16 +95,16 @@ public:
     }
 
 private:
-    bool Differs(int count) const { return std::any_of(pixels_.begin(), pixels_.begin() + count, is_content_); }
+    bool Differs(int count) const { return std::any_of(m_pixels.begin(), m_pixels.begin() + count, m_is_content); }
 
     struct IsContent {
         uint32_t mask, constant;
         bool operator()(uint32_t pixel) const { return (pixel & mask) != constant; }
     };
 
-    const picture_database& database_;
-    const IsContent is_content_;
-    std::vector<uint32_t> pixels_;
+    const picture_database& m_database;
+    const IsContent m_is_content;
+    std::vector<uint32_t> m_pixels;
 };
 
 } // namespace

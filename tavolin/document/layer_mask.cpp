@@ -18,12 +18,12 @@ namespace
 {
 
 // Only pictures own databases; shapes and texts have none of their own.
-picture_record* database_owner(cruiser* object)
+PictureRecord* database_owner(cruiser* object)
 {
-    return dynamic_cast<picture_record*>(object);
+    return dynamic_cast<PictureRecord*>(object);
 }
 
-bool new_mask_database(picture_database& database, picture_record* owner, const Rect& area, uint8_t value)
+bool new_mask_database(picture_database& database, PictureRecord* owner, const Rect& area, uint8_t value)
 {
     return new_database_ref(database, owner, (rect_width(area) + 3) / 4, rect_height(area), value * 0x01010101u);
 }

@@ -42,10 +42,10 @@ private:
     cruiser* Step(ListLink* ListLink::*onwards);
     void LookAtSelection(const cruiser& item);
 
-    ListLink* head[max_level + 1];           // of the list walked at each level
-    cruiser_group* container[max_level + 1]; // that holds it; null for the first
-    ListLink* current[max_level + 1];        // what the next step looks at
-    bool saved[max_level + 1];               // inside_collapsed above
+    ListLink* m_head[max_level + 1];           // of the list walked at each level
+    cruiser_group* m_container[max_level + 1]; // that holds it; null for the first
+    ListLink* m_current[max_level + 1];        // what the next step looks at
+    bool m_saved[max_level + 1];               // inside_collapsed above
 };
 
 using LayerVisitor = std::function<void(cruiser&)>;

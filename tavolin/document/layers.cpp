@@ -238,7 +238,7 @@ layer* new_layer(int height, int width, uint32_t fill)
 {
     if (height <= 0 || width <= 0 || height > INT16_MAX || width > INT16_MAX)
         return nullptr;
-    const busy_cursor busy;
+    const BusyCursor busy;
     auto* made = new (std::nothrow) layer;
     return made && init_layer_size(made, height, width, fill) ? made : nullptr;
 }
@@ -267,7 +267,7 @@ layer* new_layer_for_rect(picture* document, const Rect& area, uint32_t fill)
             place_content(*made, area);
         return made;
     }
-    const busy_cursor busy;
+    const BusyCursor busy;
     auto* made = new (std::nothrow) layer;
     return made && init_layer_for_rect(made, *document, area, fill) ? made : nullptr;
 }

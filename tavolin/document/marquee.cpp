@@ -28,7 +28,7 @@ Point moved_point(Point point, int dh, int dv)
     return {int16_t(point.v + dv), int16_t(point.h + dh)};
 }
 
-using OutlinePart = std::vector<marquee_segment>;
+using OutlinePart = std::vector<MarqueeSegment>;
 
 // Traces the edge of what is selected, pixels below half counting as outside. The outline runs between pixels, half a
 // pixel at a time where it turns.
@@ -36,7 +36,7 @@ class MarqueeTracer
 {
 public:
     MarqueeTracer(const canvas& document, const Rect& area, OutlinePart& outline)
-        : pixels_(document.pixels), area_(area), outline_(outline)
+        : m_pixels(document.pixels), m_area(area), m_outline(outline)
     {
     }
 
@@ -44,27 +44,27 @@ public:
     Rect Trace(int first, int end)
     {
         // One unselected column stands at either side.
-        std::vector<uint8_t> above(size_t(rect_width(area_) + 2)), here(above.size());
-        if (first > area_.top)
+        std::vector<uint8_t> above(size_t(rect_width(m_area) + 2)), here(above.size());
+        if (first > m_area.top)
             ReadRow(first - 1, above);
         for (int v = first; v < end; ++v) {
             std::ranges::fill(here, uint8_t(0));
-            if (v < area_.bottom) {
+            if (v < m_area.bottom) {
                 ReadRow(v, here);
-                NoteSelected(v, row_);
+                NoteSelected(v, m_row);
             }
             TraceRow(v, above, here);
             above.swap(here);
         }
-        return bounds_;
+        return m_bounds;
     }
 
 private:
     void ReadRow(int v, std::vector<uint8_t>& selected)
     {
-        row_.resize(size_t(rect_width(area_)));
-        pixels_->pb_get(v, area_.left, int(row_.size()), row_.data());
-        std::ranges::transform(row_, selected.begin() + 1, [](uint32_t pixel) { return pixel < 0x80000000; });
+        m_row.resize(size_t(rect_width(m_area)));
+        m_pixels->pb_get(v, m_area.left, int(m_row.size()), m_row.data());
+        std::ranges::transform(m_row, selected.begin() + 1, [](uint32_t pixel) { return pixel < 0x80000000; });
     }
 
     void NoteSelected(int v, const std::vector<uint32_t>& row)
@@ -74,9 +74,9 @@ private:
         if (first == row.end())
             return;
         const auto last = std::find_if(row.rbegin(), row.rend(), selected);
-        const Rect found = {int16_t(v), int16_t(area_.left + (first - row.begin())), int16_t(v + 1),
-                            int16_t(area_.left + (row.rend() - last))};
-        bounds_ = united_areas(bounds_, found);
+        const Rect found = {int16_t(v), int16_t(m_area.left + (first - row.begin())), int16_t(v + 1),
+                            int16_t(m_area.left + (row.rend() - last))};
+        m_bounds = united_areas(m_bounds, found);
     }
 
     void TraceRow(int v, const std::vector<uint8_t>& above, const std::vector<uint8_t>& here)
@@ -84,7 +84,7 @@ private:
         for (size_t i = 0; i + 1 < here.size(); ++i) {
             const int corners = above[i] * 8 + above[i + 1] * 4 + here[i] * 2 + here[i + 1];
             if (corners != 0 && corners != 15)
-                AddCorner({int16_t(2 * v), int16_t(2 * (area_.left + int(i)))}, corners);
+                AddCorner({int16_t(2 * v), int16_t(2 * (m_area.left + int(i)))}, corners);
         }
     }
 
@@ -126,21 +126,21 @@ private:
     // Long edges become one segment.
     void Add(Point from, Point to)
     {
-        if (!outline_.empty() && from.v == to.v) {
-            marquee_segment& last = outline_.back();
+        if (!m_outline.empty() && from.v == to.v) {
+            MarqueeSegment& last = m_outline.back();
             if (last.start.v == last.end.v && last.end == from) {
                 last.end = to;
                 return;
             }
         }
-        outline_.push_back({from, to});
+        m_outline.push_back({from, to});
     }
 
-    const picture_database& pixels_;
-    const Rect area_;
-    OutlinePart& outline_;
-    Rect bounds_ = {};
-    std::vector<uint32_t> row_;
+    const picture_database& m_pixels;
+    const Rect m_area;
+    OutlinePart& m_outline;
+    Rect m_bounds = {};
+    std::vector<uint32_t> m_row;
 };
 
 // Updates the outline, and gives the bounds of what is selected.
@@ -153,7 +153,7 @@ Rect trace_marquee(canvas& document, const Rect& area)
     std::optional<ProgressScope> progress;
     if (int64_t(rect_width(area)) * rect_height(area) > pixels_worth_a_dialog)
         progress.emplace(indexed_text(messages, tracing));
-    selection_marquee& marquee = *document.marquee;
+    SelectionMarquee& marquee = *document.marquee;
     marquee.traced = false;
     Rect found = {};
     size_t traced = 0;
@@ -266,7 +266,7 @@ void release_marquee(canvas* document)
 void offset_marquee(canvas* document, int dh, int dv)
 {
     for (OutlinePart& part : document->marquee->outline)
-        for (marquee_segment& segment : part)
+        for (MarqueeSegment& segment : part)
             segment = {moved_point(segment.start, 2 * dh, 2 * dv), moved_point(segment.end, 2 * dh, 2 * dv)};
     invalidate_marquee_bitmap();
 }

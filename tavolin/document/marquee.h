@@ -12,15 +12,15 @@ struct canvas;
 // The marching outline of a document's selection. It is traced when the mask changes, drawn into a bitmap when the
 // view changes, and only masked and copied while it stands still.
 
-struct marquee_segment {
+struct MarqueeSegment {
     Point start, end; // half pixels of the picture
 
-    friend bool operator==(const marquee_segment&, const marquee_segment&) = default;
+    friend bool operator==(const MarqueeSegment&, const MarqueeSegment&) = default;
 };
 
-struct selection_marquee {
+struct SelectionMarquee {
     bool traced = false;
-    std::vector<std::vector<marquee_segment>> outline; // by rows; grainy selections have many millions
+    std::vector<std::vector<MarqueeSegment>> outline; // by rows; grainy selections have many millions
 };
 
 // After the mask changed inside a rectangle, or anywhere: traces the outline again and updates the mask bounds and

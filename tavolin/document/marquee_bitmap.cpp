@@ -47,7 +47,7 @@ Rect drawing_area(const canvas& document)
 }
 
 // Enlarged edges reach farther than window points do, so they are cut off around the window. All run right or down.
-void draw_segment(OutlineBits& bits, const canvas& document, const Rect& around, const marquee_segment& segment)
+void draw_segment(OutlineBits& bits, const canvas& document, const Rect& around, const MarqueeSegment& segment)
 {
     constexpr int32_t half_pixel = 0x8000;
     const TNxPoint start = {std::max(segment.start.h * half_pixel, around.left * 65536),
@@ -69,7 +69,7 @@ OutlineBits outline_in_window(const canvas& document, const Rect& area)
 #pragma omp parallel for schedule(dynamic) if (count > 1)
     for (size_t i = 0; i < count; ++i)
         for (size_t part = i; part < outline.size(); part += count)
-            for (const marquee_segment& segment : outline[part])
+            for (const MarqueeSegment& segment : outline[part])
                 draw_segment(bits[i], document, around, segment);
     for (size_t i = 1; i < count; ++i)
         bits.front().Add(bits[i]);
@@ -118,38 +118,38 @@ class PortInUse
 public:
     explicit PortInUse(GrafPort* port)
     {
-        GetPort(&before_);
+        GetPort(&m_before);
         MacSetPort(port);
     }
-    ~PortInUse() { MacSetPort(before_); }
+    ~PortInUse() { MacSetPort(m_before); }
     PortInUse(const PortInUse&) = delete;
     PortInUse& operator=(const PortInUse&) = delete;
 
 private:
-    GrafPort* before_ = nullptr;
+    GrafPort* m_before = nullptr;
 };
 
 } // namespace
 
 OutlineBits::OutlineBits(const Rect& area)
-    : area_(area), row_bytes_((rect_width(area) + 31) / 32 * 4), bits_(size_t(row_bytes_) * rect_height(area))
+    : m_area(area), m_row_bytes((rect_width(area) + 31) / 32 * 4), m_bits(size_t(m_row_bytes) * rect_height(area))
 {
 }
 
 PixMap OutlineBits::Map()
 {
-    return {bits_.data(), row_bytes_, area_, 0, 1, 1, 1, nullptr};
+    return {m_bits.data(), m_row_bytes, m_area, 0, 1, 1, 1, nullptr};
 }
 
 void OutlineBits::Set(int h, int v)
 {
-    if (h >= area_.left && h < area_.right && v >= area_.top && v < area_.bottom)
-        Row(v)[(h - area_.left) / 8] |= 0x80 >> (h - area_.left) % 8;
+    if (h >= m_area.left && h < m_area.right && v >= m_area.top && v < m_area.bottom)
+        Row(v)[(h - m_area.left) / 8] |= 0x80 >> (h - m_area.left) % 8;
 }
 
 Rect OutlineBits::BoundsInCell(int left, int top, int bottom)
 {
-    const int first = (left - area_.left) / 8;
+    const int first = (left - m_area.left) / 8;
     Rect bounds = {int16_t(bottom), int16_t(left + cell_side), int16_t(top), int16_t(left)};
     for (int v = top; v < bottom; ++v)
         for (int byte = 0; byte < cell_side / 8; ++byte) {
@@ -160,13 +160,13 @@ Rect OutlineBits::BoundsInCell(int left, int top, int bottom)
             bounds.left = std::min(bounds.left, int16_t(left + byte * 8));
             bounds.right = std::max(bounds.right, int16_t(left + byte * 8 + 8));
         }
-    bounds.right = std::min(bounds.right, area_.right);
+    bounds.right = std::min(bounds.right, m_area.right);
     return bounds;
 }
 
 void OutlineBits::Add(const OutlineBits& other)
 {
-    std::ranges::transform(bits_, other.bits_, bits_.begin(), std::bit_or());
+    std::ranges::transform(m_bits, other.m_bits, m_bits.begin(), std::bit_or());
 }
 
 void OutlineBits::Line(Point from, Point to)

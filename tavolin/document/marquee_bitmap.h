@@ -19,13 +19,13 @@ public:
     // Around the bits in 32 columns from `left`, a multiple of 32 into the area; columns go by eights.
     Rect BoundsInCell(int left, int top, int bottom);
     PixMap Map();
-    const Rect& Area() const { return area_; }
-    uint8_t* Row(int v) { return &bits_[std::size_t(v - area_.top) * row_bytes_]; }
+    const Rect& Area() const { return m_area; }
+    uint8_t* Row(int v) { return &m_bits[std::size_t(v - m_area.top) * m_row_bytes]; }
 
 private:
     void Set(int h, int v);
 
-    Rect area_;
-    int row_bytes_;
-    std::vector<uint8_t> bits_;
+    Rect m_area;
+    int m_row_bytes;
+    std::vector<uint8_t> m_bits;
 };

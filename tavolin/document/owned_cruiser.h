@@ -11,4 +11,4 @@ struct CruiserRelease {
 };
 
 template <class Item>
-using owned_cruiser = std::unique_ptr<Item, CruiserRelease>;
+using OwnedCruiser = std::unique_ptr<Item, CruiserRelease>;

@@ -11,7 +11,7 @@ struct annotation : ListLink {
 };
 
 // A document holds its selection as a rectangle, as a mask in its pixels' top byte, and as friskets.
-struct selection_state {
+struct SelectionState {
     bool selection_active = false;
     bool selection_is_rect = false;    // `op_rect` is the selection
     bool selection_from_paths = false; // the mask was last rendered from the selected friskets
@@ -25,11 +25,11 @@ struct selection_state {
     int32_t feather = 0;
 };
 
-// Whatever has pixels: a document or a layer. Sizes, planes and wrapping stand in `picture_record`, which the
+// Whatever has pixels: a document or a layer. Sizes, planes and wrapping stand in `PictureRecord`, which the
 // brush engine reads too.
 //
 // A picture may have several owners. Each counts itself in `use_count`, the first one may leave it at 0.
-struct picture : cruiser_group, picture_record, selection_state {
+struct picture : cruiser_group, PictureRecord, SelectionState {
     void Release() override;
     void SetLinkUrl(const TNxStringUTF8& url) { link_url = url; }
 

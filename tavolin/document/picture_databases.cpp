@@ -8,14 +8,14 @@
 
 #include <utility>
 
-bool new_database_ref(picture_database& handle, picture_record* owner, int width, int height, uint32_t constant,
+bool new_database_ref(picture_database& handle, PictureRecord* owner, int width, int height, uint32_t constant,
                       tile_data_type type, uint8_t flag, double minimum, double maximum)
 {
     IPictureDatabase* made = RIP_instance().CreatePictureDatabase(width, height, constant, type, minimum, maximum);
     return adopt_database(handle, owner, made, flag);
 }
 
-bool new_database_ref_like(picture_database& handle, picture_record* owner, int width, int height,
+bool new_database_ref_like(picture_database& handle, PictureRecord* owner, int width, int height,
                            const picture_database& model)
 {
     const uint8_t flag = model.flag;

@@ -8,16 +8,16 @@
 
 struct canvas;
 struct picture;
-struct picture_record;
+struct PictureRecord;
 
 // Making the databases of pictures, and reading what they held before.
 
 // Replaces what the handle held. False, and an empty handle, when memory runs out.
-bool new_database_ref(picture_database& handle, picture_record* owner, int width, int height, uint32_t constant,
+bool new_database_ref(picture_database& handle, PictureRecord* owner, int width, int height, uint32_t constant,
                       tile_data_type type = tile_data_colour, uint8_t flag = 1, double minimum = 0, double maximum = 0);
 
 // With the constant value, data type and range of a model, which holds a database.
-bool new_database_ref_like(picture_database& handle, picture_record* owner, int width, int height,
+bool new_database_ref_like(picture_database& handle, PictureRecord* owner, int width, int height,
                            const picture_database& model);
 
 // All that a document keeps pixels in: its own, and those of layers, masks and channels.

@@ -83,7 +83,7 @@ void clamp_square_origin(const picture& within, Point& origin, int size)
     origin.h = to_short(std::min(std::max<int>(origin.h, 0), within.width - size));
 }
 
-Rect constrain_drag_rect(Point anchor, Point point, const drag_constraint& constraint)
+Rect constrain_drag_rect(Point anchor, Point point, const DragConstraint& constraint)
 {
     const Rect& bounds = constraint.bounds;
     int width = limited_extent(anchor.h, point.h, bounds.left, bounds.right, constraint.size.h);

@@ -26,13 +26,13 @@ int view_zoom_in_factor(DocumentView* view);
 
 void clamp_square_origin(const picture& within, Point& origin, int size);
 
-struct drag_constraint {
+struct DragConstraint {
     Rect bounds = {};
     Point size = {};   // stays inside the bounds, added to the rectangle
     double aspect = 1; // width over height
     bool centred = false;
 };
-Rect constrain_drag_rect(Point anchor, Point point, const drag_constraint& constraint);
+Rect constrain_drag_rect(Point anchor, Point point, const DragConstraint& constraint);
 
 // --- In the document window, inverted: drawing twice restores
 void draw_layer_outline(cruiser* object);

@@ -70,7 +70,7 @@ void fill_picture_rect(picture* target, const Rect& filled, uint32_t colour, boo
     const int count = rect_width(area);
     std::vector<uint32_t> row(count);
     const std::vector<PlaneFill> others = other_planes(*target);
-    std::optional<document_progress> progress;
+    std::optional<DocumentProgress> progress;
     if (show_progress)
         progress.emplace(filling_title, rect_height(area));
     for (int v = area.top; v < area.bottom; ++v) {

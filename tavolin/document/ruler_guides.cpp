@@ -4,9 +4,9 @@
 
 #include <algorithm>
 
-size_t insert_guide(ruler_guides& guides, const ruler_guide& guide)
+size_t insert_guide(RulerGuides& guides, const RulerGuide& guide)
 {
-    const auto place = std::ranges::upper_bound(guides, guide.position, {}, &ruler_guide::position);
+    const auto place = std::ranges::upper_bound(guides, guide.position, {}, &RulerGuide::position);
     const auto index = size_t(place - guides.begin());
     guides.insert(place, guide);
     return index;
@@ -29,6 +29,6 @@ void set_all_guides_colour(uint32_t colour)
 {
     if (canvas* const document = current_document())
         for (const bool vertical : {true, false})
-            for (ruler_guide& guide : document->guides.Along(vertical))
+            for (RulerGuide& guide : document->guides.Along(vertical))
                 guide.colour = colour;
 }

@@ -8,29 +8,29 @@
 struct canvas;
 
 // A line across the whole document that tools snap to.
-struct ruler_guide {
+struct RulerGuide {
     Fixed position = 0;  // of the picture, from its left or upper edge
     uint32_t colour = 0; // 0xRRGGBB
     bool locked = false;
 
-    friend bool operator==(const ruler_guide&, const ruler_guide&) = default;
+    friend bool operator==(const RulerGuide&, const RulerGuide&) = default;
 };
-using ruler_guides = std::vector<ruler_guide>; // in the order of their positions
+using RulerGuides = std::vector<RulerGuide>; // in the order of their positions
 
-struct guide_settings {
+struct GuideSettings {
     bool shown = false;
     bool snap = false;
-    ruler_guides vertical, horizontal;
+    RulerGuides vertical, horizontal;
 
     bool IsEmpty() const { return vertical.empty() && horizontal.empty(); }
-    ruler_guides& Along(bool upright) { return upright ? vertical : horizontal; }
-    const ruler_guides& Along(bool upright) const { return upright ? vertical : horizontal; }
+    RulerGuides& Along(bool upright) { return upright ? vertical : horizontal; }
+    const RulerGuides& Along(bool upright) const { return upright ? vertical : horizontal; }
 
-    friend bool operator==(const guide_settings&, const guide_settings&) = default;
+    friend bool operator==(const GuideSettings&, const GuideSettings&) = default;
 };
 
 // After those that lie at the same place. The result is its index.
-size_t insert_guide(ruler_guides& guides, const ruler_guide& guide);
+size_t insert_guide(RulerGuides& guides, const RulerGuide& guide);
 
 void add_guide(canvas* document, Fixed position, bool vertical);
 

@@ -21,7 +21,7 @@ bool point_in_selection(const picture* document, Point point, bool* is_rect = nu
 
 // What an effect or edit acts on. The rectangles stand in the document afterwards: `op_rect` in its own
 // coordinates, `op_rect_layer` in those of the target, `op_rect_window` in the view's.
-struct operation_target {
+struct OperationTarget {
     bool rect_only = false;    // every pixel of the rectangle, whatever the mask says
     bool layer_target = false; // the current layer, not the document
     bool mask_target = false;  // a channel or mask instead of colours
@@ -29,7 +29,7 @@ struct operation_target {
 };
 
 // Floaters are first dropped into the layer that holds them, unless `keep_floaters`.
-operation_target get_operation_target(picture* document, bool keep_floaters = false);
+OperationTarget get_operation_target(picture* document, bool keep_floaters = false);
 
 // Ends the selection. Its mask and paths stay, so that it can come back.
 void clear_selection(picture* document);

@@ -21,7 +21,7 @@ inline constexpr int stroke_method_shift = 26; // six bits: that of the stroke
 inline constexpr uint32_t all = 0xFFF0000F;
 } // namespace shape_flag
 
-// Bits of `shape_point::flags`. Others are kept.
+// Bits of `ShapePoint::flags`. Others are kept.
 namespace point_flag
 {
 inline constexpr uint32_t corner = 0x100000; // its control points move one by one
@@ -31,13 +31,13 @@ inline constexpr uint32_t any_selection = selected | segment_selected;
 } // namespace point_flag
 
 // An anchor of an outline, with the segment that leaves it.
-struct shape_point {
+struct ShapePoint {
     uint32_t flags = 0;
     TNxPoint anchor;
     TNxPoint c1, c2; // control points of the segment: next to this anchor, and next to the following one
     uint32_t further[3] = {};
 
-    friend bool operator==(const shape_point&, const shape_point&) = default;
+    friend bool operator==(const ShapePoint&, const ShapePoint&) = default;
 };
 
 // How the ends and corners of a stroke look.
@@ -63,7 +63,7 @@ struct shape : cruiser {
     Fixed stroke_width = 0;
     Fixed miter_limit = 0;
     int16_t flatness = 0;
-    std::vector<shape_point> points;  // no more than most_points
+    std::vector<ShapePoint> points;   // no more than most_points
     ListHead children;                // shapes: the holes, and the islands in them; owned
     TNxRect extent = TNxRect::kEmpty; // of outline and stroke; `bounds` are the pixels that it touches
     uint16_t fill_opacity = 0;

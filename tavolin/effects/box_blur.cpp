@@ -42,7 +42,7 @@ private:
 };
 
 // Each value of the span becomes the mean of a box around it.
-void soften_rows(byte_area& pixels, Span rows, Span columns, int half)
+void soften_rows(ByteArea& pixels, Span rows, Span columns, int half)
 {
     const int left = pixels.bounds.left, last = rect_width(pixels.bounds) - 1, length = columns.end - columns.first;
     const MeanOf mean(2 * half + 1);
@@ -67,7 +67,7 @@ void soften_rows(byte_area& pixels, Span rows, Span columns, int half)
 }
 
 // The same downwards, for all columns at once.
-void soften_columns(byte_area& pixels, Span rows, Span columns, int half)
+void soften_columns(ByteArea& pixels, Span rows, Span columns, int half)
 {
     const int top = pixels.bounds.top, last = pixels.bounds.bottom - 1;
     const size_t left = size_t(columns.first - pixels.bounds.left), width = size_t(columns.end - columns.first);
@@ -104,7 +104,7 @@ void soften_columns(byte_area& pixels, Span rows, Span columns, int half)
     }
 }
 
-void soften(byte_area& pixels, const Rect& area, int half)
+void soften(ByteArea& pixels, const Rect& area, int half)
 {
     const Rect inside = common_rect(area, pixels.bounds);
     const Rect wider = common_rect(grown(area, half), pixels.bounds);
@@ -121,7 +121,7 @@ void soften(byte_area& pixels, const Rect& area, int half)
 
 } // namespace
 
-byte_area::byte_area(const Rect& area)
+ByteArea::ByteArea(const Rect& area)
     : bounds(area),
       count(size_t(std::max(rect_width(area), 0)) * size_t(std::max(rect_height(area), 0))),
       values(std::make_unique_for_overwrite<uint8_t[]>(count))
@@ -129,7 +129,7 @@ byte_area::byte_area(const Rect& area)
 }
 
 // The threads that fill it are the first to touch its memory, which takes time.
-byte_area::byte_area(const Rect& area, uint8_t value) : byte_area(area)
+ByteArea::ByteArea(const Rect& area, uint8_t value) : ByteArea(area)
 {
     if (count > 0)
         RowBands(area).ForEach([&](size_t, int first, int end) {
@@ -137,7 +137,7 @@ byte_area::byte_area(const Rect& area, uint8_t value) : byte_area(area)
         });
 }
 
-uint8_t* byte_area::Row(int v)
+uint8_t* ByteArea::Row(int v)
 {
     return &values[size_t(v - bounds.top) * size_t(rect_width(bounds))];
 }
@@ -148,7 +148,7 @@ Rect box_blur_reach(const Rect& area, Fixed radius)
     return grown(area, sizes.reach + sizes.first + sizes.second);
 }
 
-void box_blur(byte_area& pixels, const Rect& area, Fixed radius)
+void box_blur(ByteArea& pixels, const Rect& area, Fixed radius)
 {
     const BoxSizes sizes(radius);
     const Rect around = grown(area, sizes.reach);

@@ -166,7 +166,7 @@ void EffectDialog::ShowPreview()
 {
     if (!m_preview || !m_target)
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const PreviewPixels shown = preview_compute();
     if (!shown.pixels)
         return;

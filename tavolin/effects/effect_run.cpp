@@ -20,7 +20,7 @@ namespace
 
 bool work_on(TargetSurface& surface, const EffectName& name, const EffectWork& work)
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     const ProgressScope progress(indexed_text(name.title_list, name.progress_title));
     try {
         return work(surface);

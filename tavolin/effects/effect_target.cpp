@@ -62,7 +62,7 @@ std::optional<EffectTarget> EffectTarget::Find()
     if (refuse_locked_target(*document) ||
         (!mask.Exist() && document->current_layer && !has_pixels(document->current_layer)))
         return {};
-    const operation_target found = get_operation_target(document);
+    const OperationTarget found = get_operation_target(document);
     const bool on_layer = found.layer_target && !mask.Exist();
     picture* pixels = document;
     if (on_layer)

@@ -141,7 +141,7 @@ uint32_t blend_float(uint32_t now, uint32_t before, uint16_t weight)
 
 // What a picture keeps its paint in, and what the step saved of that.
 struct Plane {
-    picture_database picture_record::*paint;
+    picture_database PictureRecord::*paint;
     IPictureDatabase* before;
     Blend blend;
 };
@@ -150,13 +150,13 @@ std::vector<Plane> planes_of(const undo_stack_entry& step)
 {
     const UndoTwins before = step.pixels->Twins();
     if (dynamic_cast<const water_color_layer*>(step.target))
-        return {{&picture_record::depth_plane, before.depth, blend_density},
-                {&picture_record::digital_wet_plane, before.wet, blend_density}, // what is still wet
-                {&picture_record::wet_plane, before.second, blend_float}};
+        return {{&PictureRecord::depth_plane, before.depth, blend_density},
+                {&PictureRecord::digital_wet_plane, before.wet, blend_density}, // what is still wet
+                {&PictureRecord::wet_plane, before.second, blend_float}};
     if (dynamic_cast<const liquid_ink_layer*>(step.target))
-        return {{&picture_record::depth_plane, before.depth, blend_float}};
-    return {{&picture_record::pixels, before.pixels, step.target == step.document ? blend_colour : mix_layer_pixels},
-            {&picture_record::depth_plane, before.depth, blend_height}};
+        return {{&PictureRecord::depth_plane, before.depth, blend_float}};
+    return {{&PictureRecord::pixels, before.pixels, step.target == step.document ? blend_colour : mix_layer_pixels},
+            {&PictureRecord::depth_plane, before.depth, blend_height}};
 }
 
 void fade_tile(const picture_database& paint, const Plane& plane, int column, int row, uint16_t weight)
@@ -321,28 +321,28 @@ void render_medium(picture& target, const Rect* area = nullptr)
 
 // Ink and watercolour show only once they are rendered: here on a layer of their own, which holds no more than an area
 // of the target needs. Null for other pictures, or without memory.
-owned_cruiser<layer> faded_medium(const undo_stack_entry& step, const Rect& area, uint16_t weight)
+OwnedCruiser<layer> faded_medium(const undo_stack_entry& step, const Rect& area, uint16_t weight)
 {
     const picture& target = *step.target;
     const auto* const ink = dynamic_cast<const liquid_ink_layer*>(&target);
     if (!ink && !dynamic_cast<const water_color_layer*>(&target))
         return {};
     const Rect place = moved_rect(area, target.origin_h, target.origin_v);
-    owned_cruiser<layer> made(ink ? new_liquid_ink_layer_for_rect(step.document, &place)
-                                  : new_water_color_layer(step.document, &place));
+    OwnedCruiser<layer> made(ink ? new_liquid_ink_layer_for_rect(step.document, &place)
+                                 : new_water_color_layer(step.document, &place));
     if (!made)
         return {};
     made->CopyMedium(static_cast<const layer&>(target), 0, 0);
     const int dh = target.origin_h - made->origin_h, dv = target.origin_v - made->origin_v;
     const Rect needed = common_rect(with_margin(area, 1), target.Whole());
-    const auto put = [&](picture_database picture_record::*plane, int v, const Words& row) {
+    const auto put = [&](picture_database PictureRecord::*plane, int v, const Words& row) {
         ((*made).*plane)->pb_put(v + dv, needed.left + dh, int(row.size()), row.data());
     };
     for (int v = needed.top; v < needed.bottom; ++v) {
         for (const Plane& plane : planes_of(step))
             put(plane.paint, v, faded_row(target, plane, v, needed.left, rect_width(needed), weight));
         if (ink)
-            put(&picture_record::wet_plane, v,
+            put(&PictureRecord::wet_plane, v,
                 faded_ink_colours(*ink, step.pixels->Twins(), v, needed.left, rect_width(needed), weight));
     }
     const Rect rendered = moved_rect(area, dh, dv);
@@ -370,7 +370,7 @@ EffectWork show_faded(const PreviewedStep& previewed, const Fixed& part)
         if (!step)
             return true;
         const auto weight = uint16_t(std::min(part, 65535));
-        if (const owned_cruiser<layer> medium = faded_medium(*step, surface.Area(), weight)) {
+        if (const OwnedCruiser<layer> medium = faded_medium(*step, surface.Area(), weight)) {
             const int dh = step->target->origin_h - medium->origin_h, dv = step->target->origin_v - medium->origin_v;
             return make_rows(surface, [&](const EffectRow& row) {
                 medium->pixels->pb_get(row.v + dv, row.h + dh, int(row.pixels.size()), row.pixels.data());
@@ -407,7 +407,7 @@ EffectDialog::ReadHeights show_faded_relief(const PreviewedStep& previewed, cons
 void fade_paint(const undo_stack_entry& step, uint16_t weight)
 {
     constexpr int16_t messages = 1, progress_title = 99;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const ProgressScope progress(indexed_text(messages, progress_title));
     if (const auto* const ink = dynamic_cast<const liquid_ink_layer*>(step.target))
         fade_ink_colours(*ink, step.pixels->Twins(), weight);
@@ -415,7 +415,7 @@ void fade_paint(const undo_stack_entry& step, uint16_t weight)
     if (by_rows)
         fade_painting(step, weight);
     for (const Plane& plane : planes_of(step))
-        if (!by_rows || plane.paint != &picture_record::pixels)
+        if (!by_rows || plane.paint != &PictureRecord::pixels)
             fade_plane(*step.target, plane, weight);
     render_medium(*step.target);
 }

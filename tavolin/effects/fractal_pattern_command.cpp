@@ -68,7 +68,7 @@ void take_radians(ScriptTextCursor& text)
 std::vector<uint32_t> make_with_progress(const FractalSettings& settings)
 {
     constexpr int16_t messages = 1, progress_title = 401;
-    const busy_cursor busy;
+    const BusyCursor busy;
     try {
         const ProgressScope progress(indexed_text(messages, progress_title));
         return make_fractal(settings, [](float done) { return !progress_update(done, true); });

@@ -38,9 +38,9 @@ std::string PresetChooser::Selected() const
 
 void PresetChooser::ShowButtons()
 {
-    accept_enabled = !Selected().empty();
-    EnableControl(kLoad, accept_enabled);
-    EnableControl(kDelete, accept_enabled);
+    m_accept_enabled = !Selected().empty();
+    EnableControl(kLoad, m_accept_enabled);
+    EnableControl(kDelete, m_accept_enabled);
 }
 
 void PresetChooser::DrawItem(int16_t)
@@ -50,7 +50,7 @@ void PresetChooser::DrawItem(int16_t)
 
 CDialogHandler::Request PresetChooser::ItemHit(int16_t item, const EventRecord& event)
 {
-    if (item == kDelete && accept_enabled) {
+    if (item == kDelete && m_accept_enabled) {
         m_deletes = true;
         DeleteSelected();
         return Request::Accept;
@@ -61,7 +61,7 @@ CDialogHandler::Request PresetChooser::ItemHit(int16_t item, const EventRecord& 
     GlobalToLocal(&place);
     const bool twice = LClick(place, int16_t(event.modifiers), m_list);
     ShowButtons();
-    return twice && accept_enabled ? Request::Accept : Request::GoOn;
+    return twice && m_accept_enabled ? Request::Accept : Request::GoOn;
 }
 
 void PresetChooser::DeleteSelected()

@@ -137,7 +137,7 @@ private:
 
     void ShowPreview()
     {
-        const busy_cursor busy;
+        const BusyCursor busy;
         const FilledArea filled = area_to_fill(m_document, m_target);
         const PreviewPixels work = preview_compute();
         Pouring pouring(m_document, m_target, filled.area, filled.part, Opacity());
@@ -191,7 +191,7 @@ private:
 
 void pour_over(canvas& document, FillTarget& target)
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     const FilledArea filled = area_to_fill(document, target);
     Pouring pouring(document, target, filled.area, filled.part, opacity);
     if (is_empty_rect(pouring.Area()) || !pouring.Prepare(fill_source()))

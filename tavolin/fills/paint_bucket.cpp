@@ -159,7 +159,7 @@ void fill_from_point(canvas* document, Point point, const std::optional<Rect>& l
         return;
     point.h = std::clamp(point.h, seen.left, int16_t(seen.right - 1));
     point.v = std::clamp(point.v, seen.top, int16_t(seen.bottom - 1));
-    const busy_cursor busy;
+    const BusyCursor busy;
     const Point seed = {to_short(point.v - place.top), to_short(point.h - place.left)};
     const bool between_lines = fills_between_lines(*document, *target);
     if (picture_has_selection(document) && !between_lines) {
@@ -176,7 +176,7 @@ void fill_as_told(canvas& document, Point point, ToldFill told)
     const std::unique_ptr<FillTarget> target = find_fill_target(document);
     if (!target)
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     bool is_rectangle = false;
     const bool has_selection = picture_has_selection(&document, &is_rectangle);
     if (told == ToldFill::SelectedRectangle && has_selection && is_rectangle)

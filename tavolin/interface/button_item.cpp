@@ -23,24 +23,24 @@ void draw_icon_button(Graphics& graphics, const char* icon, const RECT& place, I
 void ButtonItem::Draw(Graphics& graphics)
 {
     using enum IconButtonLook;
-    draw_icon_button(graphics, icon, Place(),
+    draw_icon_button(graphics, m_icon, Place(),
                      !IsEnabled() ? Disabled
-                     : on         ? (pressed ? OnPressed : On)
-                     : pressed    ? Pressed
+                     : m_on       ? (m_pressed ? OnPressed : On)
+                     : m_pressed  ? Pressed
                                   : Plain);
 }
 
 void ButtonItem::SetLook(const char* new_icon, std::wstring new_help)
 {
-    icon = new_icon;
-    help = std::move(new_help);
+    m_icon = new_icon;
+    m_help = std::move(new_help);
     if (Palette())
-        Palette()->UpdateHelpText(*this, help);
+        Palette()->UpdateHelpText(*this, m_help);
 }
 
 void ButtonItem::ShowPressed(bool now)
 {
-    if (std::exchange(pressed, now) != now)
+    if (std::exchange(m_pressed, now) != now)
         Redraw(true);
 }
 
@@ -51,12 +51,12 @@ void ButtonItem::Click(const EventRecord& event)
     ShowPressed(true);
     while (follow_mouse(mouse, held_at)) {
         ShowPressed(Holds(mouse));
-        if (pressed && TickCount() >= held_at && Hold()) {
+        if (m_pressed && TickCount() >= held_at && Hold()) {
             ShowPressed(false);
             return;
         }
     }
-    const bool inside = pressed;
+    const bool inside = m_pressed;
     ShowPressed(false);
     if (inside)
         Perform(event);
@@ -67,7 +67,7 @@ bool ButtonItem::Take(const palette_obj& sender)
 {
     if (!IsEnabled())
         return false;
-    if (!sender.HasStateValue() || sender.GetState() != on)
+    if (!sender.HasStateValue() || sender.GetState() != m_on)
         Perform({});
     return true;
 }

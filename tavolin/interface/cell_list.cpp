@@ -37,34 +37,35 @@ int width_of(const std::shared_ptr<const NativeBitmap>& picture, bool fits = fal
 class CellList
 {
 public:
-    CellList(const std::vector<CellInfo>& cells, int current, const RECT& anchor) : cells(cells), highlighted(current)
+    CellList(const std::vector<CellInfo>& cells, int current, const RECT& anchor)
+        : m_cells(cells), m_highlighted(current)
     {
         Measure();
         Stand(anchor);
-        window.SetShadow(scaled(shadow_size));
-        window.MoveBelow(nullptr);
+        m_window.SetShadow(scaled(shadow_size));
+        m_window.MoveBelow(nullptr);
         Draw();
-        window.Show(true);
+        m_window.Show(true);
     }
 
-    int Highlighted() const { return highlighted; }
-    bool Contains(POINT point) const { return contains(window.Bounds(), point); }
+    int Highlighted() const { return m_highlighted; }
+    bool Contains(POINT point) const { return contains(m_window.Bounds(), point); }
 
     int CellAt(POINT point) const
     {
-        const RECT& bounds = window.Bounds();
+        const RECT& bounds = m_window.Bounds();
         const int x = point.x - bounds.left - Side(), y = point.y - bounds.top - scaled(margin);
-        if (x < 0 || y < 0 || x >= seen_columns * column_width || y >= rows * cell_height)
+        if (x < 0 || y < 0 || x >= m_seen_columns * m_column_width || y >= m_rows * m_cell_height)
             return nothing;
-        const int cell = (first_column + x / column_width) * rows + y / cell_height;
-        return cell < int(cells.size()) ? cell : nothing;
+        const int cell = (m_first_column + x / m_column_width) * m_rows + y / m_cell_height;
+        return cell < int(m_cells.size()) ? cell : nothing;
     }
 
     void Highlight(int cell)
     {
-        if (cell == highlighted)
+        if (cell == m_highlighted)
             return;
-        highlighted = cell;
+        m_highlighted = cell;
         ShowHighlighted();
         Draw();
     }
@@ -74,67 +75,69 @@ public:
     {
         if (!IsCutOff() || !Contains(point))
             return false;
-        const int x = point.x - window.Bounds().left, width = window.Bounds().right - window.Bounds().left;
-        const int before = first_column, by = x < Side() ? -1 : x >= width - Side() ? 1 : 0;
-        first_column = std::clamp(first_column + by, 0, columns - seen_columns);
-        if (first_column != before)
+        const int x = point.x - m_window.Bounds().left, width = m_window.Bounds().right - m_window.Bounds().left;
+        const int before = m_first_column, by = x < Side() ? -1 : x >= width - Side() ? 1 : 0;
+        m_first_column = std::clamp(m_first_column + by, 0, m_columns - m_seen_columns);
+        if (m_first_column != before)
             Draw();
-        return first_column != before;
+        return m_first_column != before;
     }
 
     void MoveHighlight(int by)
     {
-        const int last = int(cells.size()) - 1;
-        Highlight(highlighted == nothing ? (by > 0 ? 0 : last) : std::clamp(highlighted + by, 0, last));
+        const int last = int(m_cells.size()) - 1;
+        Highlight(m_highlighted == nothing ? (by > 0 ? 0 : last) : std::clamp(m_highlighted + by, 0, last));
     }
 
     // Highlights the next cell whose label begins with that letter or digit.
     void HighlightNext(wchar_t letter)
     {
-        const int count = int(cells.size());
+        const int count = int(m_cells.size());
         for (int i = 1; i <= count; ++i) {
-            const int cell = (highlighted + i) % count;
-            const std::wstring_view label = cells[size_t(cell)].label;
+            const int cell = (m_highlighted + i) % count;
+            const std::wstring_view label = m_cells[size_t(cell)].label;
             if (!label.empty() && std::towupper(wint_t(label[0])) == wint_t(letter))
                 return Highlight(cell);
         }
     }
 
-    int Rows() const { return rows; }
-    bool IsCutOff() const { return seen_columns < columns; }
+    int Rows() const { return m_rows; }
+    bool IsCutOff() const { return m_seen_columns < m_columns; }
 
 private:
     void Measure()
     {
         int text = 0;
-        for (const CellInfo& cell : cells) {
+        for (const CellInfo& cell : m_cells) {
             text = std::max(text, int(measure_text(cell.label, Font()).cx));
-            picture_width = std::max(picture_width, width_of(cell.picture));
-            sample_width = std::max(sample_width, width_of(cell.sample, cell.sample_fits));
+            m_picture_width = std::max(m_picture_width, width_of(cell.picture));
+            m_sample_width = std::max(m_sample_width, width_of(cell.sample, cell.sample_fits));
         }
-        cell_height = scaled(picture_width ? picture_row : text_row);
-        only_pictures = text == 0;
-        const int gaps = only_pictures ? 1 : picture_width ? 3 : 2;
-        column_width = picture_width + text + gaps * scaled(gap) + (sample_width ? sample_width + scaled(gap) : 0);
+        m_cell_height = scaled(m_picture_width ? picture_row : text_row);
+        m_only_pictures = text == 0;
+        const int gaps = m_only_pictures ? 1 : m_picture_width ? 3 : 2;
+        m_column_width =
+            m_picture_width + text + gaps * scaled(gap) + (m_sample_width ? m_sample_width + scaled(gap) : 0);
     }
 
     int Side() const { return scaled(IsCutOff() ? arrow_width : margin); }
-    int Width() const { return seen_columns * column_width + 2 * Side(); }
-    int Height() const { return rows * cell_height + 2 * scaled(margin); }
+    int Width() const { return m_seen_columns * m_column_width + 2 * Side(); }
+    int Height() const { return m_rows * m_cell_height + 2 * scaled(margin); }
 
     void ArrangeWithin(int height)
     {
-        const int count = std::max(1, int(cells.size()));
-        const int most_rows = std::max(1, (height - 2 * scaled(margin) - scaled(shadow_size)) / cell_height);
-        columns = std::max((count + most_rows - 1) / most_rows, only_pictures ? std::min(count, picture_columns) : 1);
-        rows = (count + columns - 1) / columns;
-        seen_columns = columns = (count + rows - 1) / rows;
+        const int count = std::max(1, int(m_cells.size()));
+        const int most_rows = std::max(1, (height - 2 * scaled(margin) - scaled(shadow_size)) / m_cell_height);
+        m_columns =
+            std::max((count + most_rows - 1) / most_rows, m_only_pictures ? std::min(count, picture_columns) : 1);
+        m_rows = (count + m_columns - 1) / m_columns;
+        m_seen_columns = m_columns = (count + m_rows - 1) / m_rows;
     }
 
     void ShowHighlighted()
     {
-        const int column = std::max(highlighted, 0) / rows;
-        first_column = std::clamp(first_column, column - seen_columns + 1, column);
+        const int column = std::max(m_highlighted, 0) / m_rows;
+        m_first_column = std::clamp(m_first_column, column - m_seen_columns + 1, column);
     }
 
     // Below or above the anchor. What is too wide there stands beside it, as high as the screen.
@@ -143,18 +146,19 @@ private:
         const SIZE screen = screen_size();
         const int below = screen.cy - anchor.bottom, above = anchor.top;
         ArrangeWithin(std::max(below, above));
-        column_width = std::max(column_width, columns == 1 ? int(anchor.right - anchor.left) - 2 * scaled(margin) : 0);
+        m_column_width =
+            std::max(m_column_width, m_columns == 1 ? int(anchor.right - anchor.left) - 2 * scaled(margin) : 0);
         const bool beside = Width() > screen.cx;
         if (beside)
             ArrangeWithin(screen.cy);
-        if (Width() > screen.cx && sample_width) {
-            column_width -= sample_width + scaled(gap);
-            sample_width = 0;
+        if (Width() > screen.cx && m_sample_width) {
+            m_column_width -= m_sample_width + scaled(gap);
+            m_sample_width = 0;
         }
         if (Width() > screen.cx) {
-            seen_columns = std::clamp((int(screen.cx) - 2 * scaled(arrow_width)) / column_width, 1, columns);
-            first_column = std::max(highlighted, 0) / rows - seen_columns / 2;
-            first_column = std::clamp(first_column, 0, columns - seen_columns);
+            m_seen_columns = std::clamp((int(screen.cx) - 2 * scaled(arrow_width)) / m_column_width, 1, m_columns);
+            m_first_column = std::max(m_highlighted, 0) / m_rows - m_seen_columns / 2;
+            m_first_column = std::clamp(m_first_column, 0, m_columns - m_seen_columns);
         }
         int left = anchor.left, top = Height() <= below || below >= above ? anchor.bottom : anchor.top - Height();
         if (beside) {
@@ -163,50 +167,50 @@ private:
         }
         left = std::clamp(left, 0, std::max(0, int(screen.cx) - Width()));
         top = std::clamp(top, 0, std::max(0, int(screen.cy) - Height()));
-        window.Place({left, top, left + Width(), top + Height()});
+        m_window.Place({left, top, left + Width(), top + Height()});
     }
 
     static NativeFont Font() { return {{}, float(scaled(theme::text_size))}; }
 
     void Draw()
     {
-        const RECT& bounds = window.Bounds();
+        const RECT& bounds = m_window.Bounds();
         const RECT all = {0, 0, bounds.right - bounds.left, bounds.bottom - bounds.top};
-        Graphics graphics(window.Pixels());
+        Graphics graphics(m_window.Pixels());
         graphics.FillRect(all, theme::field);
         graphics.FrameRect(all, theme::border);
         graphics.SetFont(Font());
-        const int end = std::min(int(cells.size()), (first_column + seen_columns) * rows);
-        for (int cell = first_column * rows; cell < end; ++cell)
+        const int end = std::min(int(m_cells.size()), (m_first_column + m_seen_columns) * m_rows);
+        for (int cell = m_first_column * m_rows; cell < end; ++cell)
             DrawCell(graphics, cell);
-        if (first_column > 0)
+        if (m_first_column > 0)
             draw_arrow(graphics, {0, 0, Side(), all.bottom}, Direction::Left, theme::text);
-        if (first_column + seen_columns < columns)
+        if (m_first_column + m_seen_columns < m_columns)
             draw_arrow(graphics, {all.right - Side(), 0, all.right, all.bottom}, Direction::Right, theme::text);
-        window.Changed(all);
+        m_window.Changed(all);
     }
 
     void DrawCell(Graphics& graphics, int number) const
     {
-        const CellInfo& cell = cells[size_t(number)];
-        const int left = Side() + (number / rows - first_column) * column_width;
-        const int top = scaled(margin) + number % rows * cell_height;
-        const RECT place = {left, top, left + column_width, top + cell_height};
-        const bool chosen = number == highlighted;
+        const CellInfo& cell = m_cells[size_t(number)];
+        const int left = Side() + (number / m_rows - m_first_column) * m_column_width;
+        const int top = scaled(margin) + number % m_rows * m_cell_height;
+        const RECT place = {left, top, left + m_column_width, top + m_cell_height};
+        const bool chosen = number == m_highlighted;
         if (chosen)
             graphics.FillRect(place, theme::accent);
         float at = float(left + scaled(gap) / 2);
         if (cell.picture)
             DrawPicture(graphics, *cell.picture, at, place);
-        at += picture_width ? float(picture_width + scaled(gap)) : 0;
-        graphics.DrawString(cell.label, {at, float(top), float(place.right) - at, float(cell_height)},
+        at += m_picture_width ? float(m_picture_width + scaled(gap)) : 0;
+        graphics.DrawString(cell.label, {at, float(top), float(place.right) - at, float(m_cell_height)},
                             chosen ? theme::accent_text : theme::text,
                             {Align::Near, Align::Centre, false, true, false});
-        if (cell.sample && sample_width) {
-            const int sample_left = place.right - sample_width - scaled(gap);
+        if (cell.sample && m_sample_width) {
+            const int sample_left = place.right - m_sample_width - scaled(gap);
             if (chosen) // samples may be dark on nothing
                 graphics.FillRect({sample_left, place.top + 1, place.right - 1, place.bottom - 1}, theme::field);
-            DrawPicture(graphics, *cell.sample, float(place.right - sample_width - scaled(gap) / 2), place,
+            DrawPicture(graphics, *cell.sample, float(place.right - m_sample_width - scaled(gap) / 2), place,
                         cell.sample_fits);
         }
     }
@@ -221,13 +225,13 @@ private:
                             {0, 0, float(picture.Width()), float(picture.Height())});
     }
 
-    const std::vector<CellInfo>& cells;
-    int highlighted;
-    int columns = 1, rows = 1;
-    int seen_columns = 1, first_column = 0;
-    int cell_height = 0, column_width = 0, picture_width = 0, sample_width = 0;
-    bool only_pictures = false;
-    ScreenWindow window;
+    const std::vector<CellInfo>& m_cells;
+    int m_highlighted;
+    int m_columns = 1, m_rows = 1;
+    int m_seen_columns = 1, m_first_column = 0;
+    int m_cell_height = 0, m_column_width = 0, m_picture_width = 0, m_sample_width = 0;
+    bool m_only_pictures = false;
+    ScreenWindow m_window;
 };
 
 // An unseen window that gets the mouse wherever it is.
@@ -235,25 +239,25 @@ class MouseHolder
 {
 public:
     MouseHolder()
-        : window(CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE, L"Static", L"", WS_POPUP, 0, 0, 1, 1, nullptr, 0,
-                                 nullptr, nullptr)),
-          before(SetCapture(window))
+        : m_window(CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE, L"Static", L"", WS_POPUP, 0, 0, 1, 1, nullptr,
+                                   0, nullptr, nullptr)),
+          m_before(SetCapture(m_window))
     {
     }
     ~MouseHolder()
     {
         if (Holds()) // whoever had the press learns of no release that the list has seen
-            SetCapture(GetAsyncKeyState(VK_LBUTTON) < 0 ? before : nullptr);
-        DestroyWindow(window);
+            SetCapture(GetAsyncKeyState(VK_LBUTTON) < 0 ? m_before : nullptr);
+        DestroyWindow(m_window);
     }
     MouseHolder(const MouseHolder&) = delete;
     MouseHolder& operator=(const MouseHolder&) = delete;
 
-    bool Holds() const { return GetCapture() == window; }
+    bool Holds() const { return GetCapture() == m_window; }
 
 private:
-    const HWND window;
-    const HWND before;
+    const HWND m_window;
+    const HWND m_before;
 };
 
 // Follows mouse and keys. The press that opened the list may go on into it, or end where it began.
@@ -261,16 +265,16 @@ class CellChoice
 {
 public:
     CellChoice(const std::vector<CellInfo>& cells, int current, const RECT& anchor, CellDrags drags)
-        : cells(cells), anchor(anchor), drags(drags), list(cells, current, anchor)
+        : m_cells(cells), m_anchor(anchor), m_drags(drags), m_list(cells, current, anchor)
     {
     }
 
     CellAnswer Run()
     {
-        while (!done && holder.Holds()) {
+        while (!m_done && m_holder.Holds()) {
             MSG message;
             if (!PeekMessage(&message, nullptr, 0, 0, PM_REMOVE)) {
-                list.IsCutOff() ? WaitMessageFor(moment) : WaitMessage();
+                m_list.IsCutOff() ? WaitMessageFor(moment) : WaitMessage();
                 RestMouse();
             } else if (message.message == WM_QUIT) {
                 PostQuitMessage(int(message.wParam));
@@ -283,7 +287,7 @@ public:
                 DispatchMessage(&message);
             }
         }
-        return answer;
+        return m_answer;
     }
 
 private:
@@ -293,50 +297,51 @@ private:
     {
         POINT mouse;
         GetCursorPos(&mouse);
-        if (GetTickCount() - moved_on >= column_time && list.MoveOnAt(mouse))
-            moved_on = GetTickCount();
+        if (GetTickCount() - m_moved_on >= column_time && m_list.MoveOnAt(mouse))
+            m_moved_on = GetTickCount();
     }
 
     void SeeMouse(const MSG& message)
     {
-        const int cell = list.CellAt(message.pt);
+        const int cell = m_list.CellAt(message.pt);
         switch (message.message) {
         case WM_MOUSEMOVE:
             if (cell != nothing)
-                list.Highlight(cell);
-            if (pressed == nothing)
+                m_list.Highlight(cell);
+            if (m_pressed == nothing)
                 CloseWhenLeft(message.pt);
             Drag(message.pt);
             break;
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
         case WM_RBUTTONDOWN:
-            opening = false;
-            done = !list.Contains(message.pt);
-            pressed = drags.out || drags.within ? cell : nothing;
+            m_opening = false;
+            m_done = !m_list.Contains(message.pt);
+            m_pressed = m_drags.out || m_drags.within ? cell : nothing;
             break;
         case WM_LBUTTONUP:
-            if (std::exchange(opening, false) && contains(anchor, message.pt)) // also where the list covers its field
+            if (std::exchange(m_opening, false) &&
+                contains(m_anchor, message.pt)) // also where the list covers its field
                 break;
-            if (picture && drags.out && !list.Contains(message.pt)) {
-                answer = {pressed, nothing, true, message.pt};
-                done = true;
-                break;
-            }
-            if (picture && drags.within && cell != nothing && cell != pressed) {
-                answer = {pressed, cell, false, message.pt};
-                done = true;
+            if (m_picture && m_drags.out && !m_list.Contains(message.pt)) {
+                m_answer = {m_pressed, nothing, true, message.pt};
+                m_done = true;
                 break;
             }
-            picture.reset();
-            pressed = nothing;
+            if (m_picture && m_drags.within && cell != nothing && cell != m_pressed) {
+                m_answer = {m_pressed, cell, false, message.pt};
+                m_done = true;
+                break;
+            }
+            m_picture.reset();
+            m_pressed = nothing;
             if (cell != nothing)
                 Choose(cell);
-            else if (!contains(anchor, message.pt) && !list.Contains(message.pt))
-                done = true;
+            else if (!contains(m_anchor, message.pt) && !m_list.Contains(message.pt))
+                m_done = true;
             break;
         case WM_MOUSEWHEEL:
-            list.MoveHighlight(int16_t(high_word(message.wParam)) > 0 ? -1 : 1);
+            m_list.MoveHighlight(int16_t(high_word(message.wParam)) > 0 ? -1 : 1);
             break;
         default:
             break;
@@ -346,21 +351,21 @@ private:
     // A preference; not before the pointer has found its way into the list.
     void CloseWhenLeft(POINT pointer)
     {
-        const bool is_inside = list.Contains(pointer);
-        done |= was_inside && !is_inside && !contains(anchor, pointer) && popup_option_on();
-        was_inside |= is_inside;
+        const bool is_inside = m_list.Contains(pointer);
+        m_done |= m_was_inside && !is_inside && !contains(m_anchor, pointer) && popup_option_on();
+        m_was_inside |= is_inside;
     }
 
     // A cell that was pressed goes with the mouse.
     void Drag(POINT mouse)
     {
-        if (pressed == nothing)
+        if (m_pressed == nothing)
             return;
-        const bool leaves = drags.within ? list.CellAt(mouse) != pressed : !list.Contains(mouse);
-        if (!picture && leaves)
-            picture.emplace(cells[size_t(pressed)].picture, cells[size_t(pressed)].label);
-        if (picture)
-            picture->Follow(mouse);
+        const bool leaves = m_drags.within ? m_list.CellAt(mouse) != m_pressed : !m_list.Contains(mouse);
+        if (!m_picture && leaves)
+            m_picture.emplace(m_cells[size_t(m_pressed)].picture, m_cells[size_t(m_pressed)].label);
+        if (m_picture)
+            m_picture->Follow(mouse);
     }
 
     void SeeKey(const MSG& message)
@@ -369,48 +374,48 @@ private:
             return;
         switch (message.wParam) {
         case VK_ESCAPE:
-            done = true;
+            m_done = true;
             break;
         case VK_RETURN:
         case VK_ENTER:
         case VK_SPACE:
-            Choose(list.Highlighted());
+            Choose(m_list.Highlighted());
             break;
         case VK_UP:
-            list.MoveHighlight(-1);
+            m_list.MoveHighlight(-1);
             break;
         case VK_DOWN:
-            list.MoveHighlight(1);
+            m_list.MoveHighlight(1);
             break;
         case VK_LEFT:
-            list.MoveHighlight(-list.Rows());
+            m_list.MoveHighlight(-m_list.Rows());
             break;
         case VK_RIGHT:
-            list.MoveHighlight(list.Rows());
+            m_list.MoveHighlight(m_list.Rows());
             break;
         default: // letters and digits are their own key codes
-            list.HighlightNext(wchar_t(message.wParam));
+            m_list.HighlightNext(wchar_t(message.wParam));
             break;
         }
     }
 
     void Choose(int cell)
     {
-        answer.cell = cell;
-        done = true;
+        m_answer.cell = cell;
+        m_done = true;
     }
 
-    const std::vector<CellInfo>& cells;
-    const RECT anchor;
-    const CellDrags drags;
-    const MouseHolder holder; // its window comes first: the list stands above all others
-    CellList list;
-    CellAnswer answer;
-    bool opening = true;   // the press that opened the list goes on
-    int pressed = nothing; // in the list, by a press of its own
-    std::optional<DragPicture> picture;
-    bool was_inside = false, done = false;
-    uint32_t moved_on = 0;
+    const std::vector<CellInfo>& m_cells;
+    const RECT m_anchor;
+    const CellDrags m_drags;
+    const MouseHolder m_holder; // its window comes first: the list stands above all others
+    CellList m_list;
+    CellAnswer m_answer;
+    bool m_opening = true;   // the press that opened the list goes on
+    int m_pressed = nothing; // in the list, by a press of its own
+    std::optional<DragPicture> m_picture;
+    bool m_was_inside = false, m_done = false;
+    uint32_t m_moved_on = 0;
 };
 
 } // namespace

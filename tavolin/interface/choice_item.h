@@ -19,7 +19,7 @@ public:
     };
 
     ChoiceItem(std::wstring title, std::vector<Choice> choices, Source source, int16_t object_id = kNoObjectId)
-        : PaletteItem(object_id), title(std::move(title)), choices(std::move(choices)), source(std::move(source))
+        : PaletteItem(object_id), m_title(std::move(title)), m_choices(std::move(choices)), m_source(std::move(source))
     {
     }
 
@@ -27,7 +27,7 @@ public:
     void Click(const EventRecord& event) override;
 
     bool HasShortValue() const override { return true; }
-    int16_t GetShortValue() const override { return source.read(); }
+    int16_t GetShortValue() const override { return m_source.read(); }
     void SetShortValue(int16_t) override {} // it shows what its source tells
     bool AsksForValue() const override { return true; }
     bool Take(const palette_obj& sender) override;
@@ -36,8 +36,8 @@ private:
     RECT PlaceOf(size_t choice) const;
     void ShareWidth(Graphics& graphics); // its font is that of the words
 
-    const std::wstring title;
-    const std::vector<Choice> choices;
-    const Source source;
-    std::vector<int> ends; // from the left, as last drawn
+    const std::wstring m_title;
+    const std::vector<Choice> m_choices;
+    const Source m_source;
+    std::vector<int> m_ends; // from the left, as last drawn
 };

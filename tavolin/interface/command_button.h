@@ -8,7 +8,7 @@ class CommandButton : public ButtonItem
 {
 public:
     CommandButton(const char* icon, std::wstring help, Action action, const std::string& command)
-        : ButtonItem(icon, std::move(help), std::move(action)), binding(*this, command)
+        : ButtonItem(icon, std::move(help), std::move(action)), m_binding(*this, command)
     {
     }
 
@@ -19,5 +19,5 @@ public:
     }
 
 private:
-    const CommandBinding binding;
+    const CommandBinding m_binding;
 };

@@ -12,9 +12,9 @@ public:
     DragPicture(std::shared_ptr<const NativeBitmap> picture, const std::wstring& label); // the label without a picture
 
     void Follow(POINT on_screen); // shows it there
-    void Hide() { window.Show(false); }
+    void Hide() { m_window.Show(false); }
 
 private:
-    ScreenWindow window;
-    SIZE size;
+    ScreenWindow m_window;
+    SIZE m_size;
 };

@@ -34,7 +34,7 @@ void CDropDownListControl::Draw(Graphics& graphics)
     const CellInfo cell = CurrentCell();
     PartState state;
     state.disabled = !IsEnabled();
-    state.pressed = is_open;
+    state.pressed = m_is_open;
     draw_button_frame(graphics, place, state);
 
     const int height = place.bottom - place.top, edge = theme::scaled(3);
@@ -74,7 +74,7 @@ void CDropDownListControl::Click(const EventRecord&)
     LocalToGlobal(&corner);
     const RECT anchor = {corner.h, corner.v, corner.h + Place().right - Place().left,
                          corner.v + Place().bottom - Place().top};
-    is_open = true;
+    m_is_open = true;
     Redraw(true);
     const bool is_empty = cells.empty();
     const CellDrags drags = {!is_empty && MakeCommand(cells.front()), !is_empty && !Order().kind.empty()};
@@ -92,7 +92,7 @@ void CDropDownListControl::Click(const EventRecord&)
         present_cell = current == cells.end() ? -1 : int(current - cells.begin());
         answer = choose_cell(seen_in(View(), cells), present_cell, anchor, drags);
     } while (answer.place >= 0);
-    is_open = false;
+    m_is_open = false;
     Redraw(true);
     if (answer.cell < 0 || is_empty)
         return;

@@ -48,7 +48,7 @@ protected:
 private:
     std::vector<CellInfo> ArrangedCells() const;
 
-    bool is_open = false;
+    bool m_is_open = false;
 };
 
 // Shows a list below (else above) a place on the screen, until something is chosen or it is left.

@@ -15,29 +15,29 @@ void draw_list_hint(Graphics& graphics, const RECT& place, const std::wstring& h
 
 int ListPalette::HeightFor(int) const
 {
-    return theme::scaled(form.height);
+    return theme::scaled(m_form.height);
 }
 
 int ListPalette::LeastHeight() const
 {
-    return theme::scaled(form.least_height);
+    return theme::scaled(m_form.least_height);
 }
 
 MenuHandle ListPalette::Menu() const
 {
-    return get_palette_menu(form.menu);
+    return get_palette_menu(m_form.menu);
 }
 
 void ListPalette::Layout(int width, int height)
 {
     constexpr int margin = 8;
-    const int edge = theme::scaled(margin), size = theme::scaled(form.button_size), right = width - edge;
+    const int edge = theme::scaled(margin), size = theme::scaled(m_form.button_size), right = width - edge;
     const int buttons_top = height - edge / 2 - size, bar = theme::scaled(theme::scroll_bar_width);
-    const int list_bottom = std::max(edge, buttons.empty() ? height - edge : buttons_top - edge / 2);
-    list->SetPlace({edge, edge, right - bar, list_bottom});
-    scroll_bar->SetPlace({right - bar, edge, right, list_bottom});
+    const int list_bottom = std::max(edge, m_buttons.empty() ? height - edge : buttons_top - edge / 2);
+    m_list->SetPlace({edge, edge, right - bar, list_bottom});
+    m_scroll_bar->SetPlace({right - bar, edge, right, list_bottom});
     int left = edge;
-    for (PaletteItem* const button : buttons) {
+    for (PaletteItem* const button : m_buttons) {
         button->SetPlace({left, buttons_top, left + size, buttons_top + size});
         left += size + edge / 2;
     }

@@ -22,14 +22,14 @@ protected:
         int button_size; // 0: it has none
         int16_t menu;    // its kind (get_palette_menu)
     };
-    explicit ListPalette(const Form& form) : form(form) {}
+    explicit ListPalette(const Form& form) : m_form(form) {}
 
     void Layout(int width, int height) override;
 
-    PaletteItem* list = nullptr;
-    PaletteItem* scroll_bar = nullptr;
-    std::vector<PaletteItem*> buttons;
+    PaletteItem* m_list = nullptr;
+    PaletteItem* m_scroll_bar = nullptr;
+    std::vector<PaletteItem*> m_buttons;
 
 private:
-    const Form form;
+    const Form m_form;
 };

@@ -13,14 +13,14 @@ class PaletteWindow;
 class PaletteItem : public palette_obj
 {
 public:
-    explicit PaletteItem(int16_t object_id = kNoObjectId) : object_id(object_id) {}
-    ~PaletteItem() override { register_interface_object(false, object_id, this); }
+    explicit PaletteItem(int16_t object_id = kNoObjectId) : m_object_id(object_id) {}
+    ~PaletteItem() override { register_interface_object(false, m_object_id, this); }
 
-    int16_t ObjectId() const override { return object_id; }
-    const RECT& Place() const { return place; }
-    void SetPlace(const RECT& new_place) { place = new_place; }
-    bool IsEnabled() const { return enabled; }
-    bool IsShown() const { return shown; }
+    int16_t ObjectId() const override { return m_object_id; }
+    const RECT& Place() const { return m_place; }
+    void SetPlace(const RECT& new_place) { m_place = new_place; }
+    bool IsEnabled() const { return m_enabled; }
+    bool IsShown() const { return m_shown; }
 
     // Fills the whole place.
     virtual void Draw(Graphics& graphics) = 0;
@@ -34,22 +34,22 @@ public:
     virtual std::wstring HelpText() const { return {}; }
     virtual std::wstring HelpTextAt(Point /*point*/) const { return HelpText(); }
 
-    void SetEnabled(bool on) override { enabled = on; }
-    void SetShown(bool on) override { shown = on; }
+    void SetEnabled(bool on) override { m_enabled = on; }
+    void SetShown(bool on) override { m_shown = on; }
     void Redraw(bool now) override;
 
 protected:
-    PaletteWindow* Palette() const { return palette; }
+    PaletteWindow* Palette() const { return m_palette; }
     bool Holds(Point point) const; // within its place
     void ShowChange();             // here and wherever else the same value shows
 
 private:
     friend class PaletteWindow;
-    const int16_t object_id;
-    PaletteWindow* palette = nullptr; // that holds it
-    RECT place{};
-    bool enabled = true;
-    bool shown = true;
+    const int16_t m_object_id;
+    PaletteWindow* m_palette = nullptr; // that holds it
+    RECT m_place{};
+    bool m_enabled = true;
+    bool m_shown = true;
 };
 
 // The next place of the mouse in the current port, once it has moved; false at the release of its button. From the tick

@@ -96,12 +96,12 @@ PaletteObjectProxy::PaletteObjectProxy(IDataSource* bound, const std::string& re
 
 PaletteObjectProxy::~PaletteObjectProxy()
 {
-    register_interface_object(false, m_objectId, this);
+    register_interface_object(false, m_object_id, this);
 }
 
 void PaletteObjectProxy::SetObjectId(int16_t id)
 {
-    m_objectId = id;
+    m_object_id = id;
     register_interface_object(true, id, this);
 }
 

@@ -23,7 +23,7 @@ public:
     void SetCommandName(const std::string& command) { m_command = command; }
     void SetObjectId(int16_t id); // and registers the object
 
-    int16_t ObjectId() const override { return m_objectId; }
+    int16_t ObjectId() const override { return m_object_id; }
     bool HasFixedValue() const override;
     bool HasShortValue() const override;
     bool HasStateValue() const override;
@@ -55,7 +55,7 @@ private:
     IDataSource* const m_bound;
     bool m_told = false; // what the program tells is no wish of the painter's
     std::string m_command;
-    int16_t m_objectId = kNoObjectId;
+    int16_t m_object_id = kNoObjectId;
 };
 
 class IProxyDataSource

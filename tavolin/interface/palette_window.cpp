@@ -30,7 +30,7 @@ struct PaletteWindow::Record : WindowKindRec {
     static void Update(WindowKindRec& record, const EventRecord&)
     {
         PaletteWindow& palette = PaletteOf(record);
-        const Rect& all = palette.window->portRect;
+        const Rect& all = palette.m_window->portRect;
         palette.Draw({all.left, all.top, all.right, all.bottom});
     }
 
@@ -64,84 +64,85 @@ struct PaletteWindow::Record : WindowKindRec {
     }
 };
 
-PaletteWindow::PaletteWindow() : record(std::make_unique<Record>(*this))
+PaletteWindow::PaletteWindow() : m_record(std::make_unique<Record>(*this))
 {
     constexpr Rect nowhere = {0, 0, 1, 1};
     constexpr uint8_t no_title[1] = {0};
-    install_window_kind_procs(*record, kClassicPalette);
-    record->procs.update = Record::Update;
-    record->procs.click = Record::Click;
-    record->procs.cursor = Record::AdjustCursor;
-    window = NewCWindow(nullptr, &nowhere, no_title, false, kDockedPaletteWindow, nullptr, false, 0);
-    attach_window(*record, window);
+    install_window_kind_procs(*m_record, kClassicPalette);
+    m_record->procs.update = Record::Update;
+    m_record->procs.click = Record::Click;
+    m_record->procs.cursor = Record::AdjustCursor;
+    m_window = NewCWindow(nullptr, &nowhere, no_title, false, kDockedPaletteWindow, nullptr, false, 0);
+    attach_window(*m_record, m_window);
 }
 
 void PaletteWindow::RestDuringDialogs(bool rests)
 {
-    record->flags = (record->flags & ~kRestsDuringDialogs) | (rests ? uint32_t(kRestsDuringDialogs) : 0);
+    m_record->flags = (m_record->flags & ~kRestsDuringDialogs) | (rests ? uint32_t(kRestsDuringDialogs) : 0);
 }
 
 PaletteWindow::~PaletteWindow()
 {
-    items.clear();
-    retired.clear();
-    if (help)
-        DestroyWindow(help);
-    detach_window(*record);
-    DisposeWindow(window);
+    m_items.clear();
+    m_retired.clear();
+    if (m_help)
+        DestroyWindow(m_help);
+    detach_window(*m_record);
+    DisposeWindow(m_window);
 }
 
 void PaletteWindow::Adopt(std::unique_ptr<PaletteItem> item)
 {
-    item->palette = this;
-    items.push_back(std::move(item));
-    register_interface_object(true, items.back()->ObjectId(), items.back().get());
+    item->m_palette = this;
+    m_items.push_back(std::move(item));
+    register_interface_object(true, m_items.back()->ObjectId(), m_items.back().get());
 }
 
 void PaletteWindow::Clear()
 {
-    std::ranges::move(items, std::back_inserter(retired));
-    items.clear();
+    std::ranges::move(m_items, std::back_inserter(m_retired));
+    m_items.clear();
 }
 
 void PaletteWindow::SetBounds(const RECT& on_screen)
 {
     const int width = on_screen.right - on_screen.left, height = on_screen.bottom - on_screen.top;
     Layout(width, height);
-    SetWindowPos(window->native, HWND_TOP, on_screen.left, on_screen.top, width, height, SWP_NOZORDER | SWP_NOACTIVATE);
+    SetWindowPos(m_window->native, HWND_TOP, on_screen.left, on_screen.top, width, height,
+                 SWP_NOZORDER | SWP_NOACTIVATE);
     MakeHelp();
-    const CurrentPort current(window);
-    InvalRect(&window->portRect);
+    const CurrentPort current(m_window);
+    InvalRect(&m_window->portRect);
 }
 
 void PaletteWindow::Rearrange()
 {
-    const Rect all = window->portRect;
+    const Rect all = m_window->portRect;
     Layout(all.right, all.bottom);
     MakeHelp();
-    const CurrentPort current(window);
+    const CurrentPort current(m_window);
     InvalRect(&all);
-    record->shows_former_places = true;
+    m_record->shows_former_places = true;
 }
 
 void PaletteWindow::Show(bool show)
 {
-    ShowHide(window, show);
-    record->shown = record->remembered_visible = show;
+    ShowHide(m_window, show);
+    m_record->shown = m_record->remembered_visible = show;
 }
 
 bool PaletteWindow::IsShown() const
 {
-    return record->shown;
+    return m_record->shown;
 }
 
 void PaletteWindow::Draw(const RECT& part)
 {
-    const Rect& all = window->portRect;
-    PortGraphics graphics(*window);
+    const Rect& all = m_window->portRect;
+    PortGraphics graphics(*m_window);
     graphics.Clip(part);
     DrawGround(graphics, all.right, all.bottom);
-    for (const auto& item : items) {
+    for (const auto& item : m_items) {
         const RECT seen = intersection(item->Place(), part);
         if (!item->IsShown() || is_empty(seen))
             continue;
@@ -164,18 +165,18 @@ void PaletteWindow::RedrawItem(const PaletteItem& item, bool now)
         return;
     const RECT& place = item.Place();
     if (now) {
-        const Rect& all = window->portRect;
-        Draw(std::exchange(record->shows_former_places, false) ? RECT{0, 0, all.right, all.bottom} : place);
+        const Rect& all = m_window->portRect;
+        Draw(std::exchange(m_record->shows_former_places, false) ? RECT{0, 0, all.right, all.bottom} : place);
         return;
     }
-    const CurrentPort current(window);
+    const CurrentPort current(m_window);
     const Rect area = {int16_t(place.top), int16_t(place.left), int16_t(place.bottom), int16_t(place.right)};
     InvalRect(&area);
 }
 
 PaletteItem* PaletteWindow::ItemAt(Point point) const
 {
-    for (const auto& item : items | std::views::reverse)
+    for (const auto& item : m_items | std::views::reverse)
         if (item->IsShown() && item->Holds(point))
             return item.get();
     return nullptr;
@@ -192,7 +193,7 @@ PaletteWindow* PaletteWindow::PaletteAt(Point screen_point)
 
 PaletteItem* PaletteWindow::ItemAtScreenPoint(Point screen_point) const
 {
-    const CurrentPort current(window);
+    const CurrentPort current(m_window);
     GlobalToLocal(&screen_point);
     PaletteItem* const item = ItemAt(screen_point);
     return item && item->IsEnabled() ? item : nullptr;
@@ -220,31 +221,31 @@ bool PaletteWindow::KeyAt(Point screen_point, const EventRecord& event)
 // Anew for every layout: what the mouse may rest on is told once, the uppermost first.
 void PaletteWindow::MakeHelp()
 {
-    if (help)
-        DestroyWindow(help);
-    help = CreateWindowExW(WS_EX_TOPMOST, L"tooltips_class32", L"", WS_POPUP, 0, 0, 0, 0, window->native, 0, nullptr,
-                           nullptr);
-    for (const auto& item : items | std::views::reverse) {
+    if (m_help)
+        DestroyWindow(m_help);
+    m_help = CreateWindowExW(WS_EX_TOPMOST, L"tooltips_class32", L"", WS_POPUP, 0, 0, 0, 0, m_window->native, 0,
+                             nullptr, nullptr);
+    for (const auto& item : m_items | std::views::reverse) {
         if (!item->IsShown())
             continue;
         const std::wstring text = item->HelpText();
         TOOLINFO tool;
-        tool.window = window->native;
+        tool.window = m_window->native;
         tool.id = uintptr_t(item.get());
         tool.place = item->Place();
         tool.text = text.c_str();
-        SendMessage(help, TTM_ADDTOOLW, 0, LPARAM(&tool));
+        SendMessage(m_help, TTM_ADDTOOLW, 0, LPARAM(&tool));
     }
 }
 
 void PaletteWindow::UpdateHelpText(const PaletteItem& item, const std::wstring& text)
 {
     TOOLINFO tool;
-    tool.window = window->native;
+    tool.window = m_window->native;
     tool.id = uintptr_t(&item);
     tool.text = text.c_str();
-    if (help)
-        SendMessage(help, TTM_UPDATETIPTEXTW, 0, LPARAM(&tool));
+    if (m_help)
+        SendMessage(m_help, TTM_UPDATETIPTEXTW, 0, LPARAM(&tool));
 }
 
 int16_t PaletteItem::CursorAt(Point) const
@@ -254,18 +255,18 @@ int16_t PaletteItem::CursorAt(Point) const
 
 void PaletteItem::Redraw(bool now)
 {
-    if (palette)
-        palette->RedrawItem(*this, now);
+    if (m_palette)
+        m_palette->RedrawItem(*this, now);
 }
 
 void PaletteItem::ShowChange()
 {
-    object_id == kNoObjectId ? Redraw(true) : RedrawObjects(object_id, true);
+    m_object_id == kNoObjectId ? Redraw(true) : RedrawObjects(m_object_id, true);
 }
 
 bool PaletteItem::Holds(Point point) const
 {
-    return point.h >= place.left && point.h < place.right && point.v >= place.top && point.v < place.bottom;
+    return point.h >= m_place.left && point.h < m_place.right && point.v >= m_place.top && point.v < m_place.bottom;
 }
 
 bool follow_mouse(Point& place, uint32_t at_once)

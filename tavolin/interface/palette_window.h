@@ -14,8 +14,8 @@ public:
     PaletteWindow();
     ~PaletteWindow() override;
 
-    WindowPtr Window() const { return window; }
-    HWND NativeWindow() const override { return window->native; }
+    WindowPtr Window() const { return m_window; }
+    HWND NativeWindow() const override { return m_window->native; }
     void SetBounds(const RECT& on_screen) override;
     void Show(bool show) override;
     bool IsShown() const override;
@@ -56,9 +56,9 @@ private:
     PaletteItem* ItemAtScreenPoint(Point screen_point) const;
     void MakeHelp();
 
-    std::unique_ptr<Record> record;
-    WindowPtr window = nullptr;
-    HWND help = nullptr; // tells the items' texts while the mouse rests
-    std::vector<std::unique_ptr<PaletteItem>> items;
-    std::vector<std::unique_ptr<PaletteItem>> retired;
+    std::unique_ptr<Record> m_record;
+    WindowPtr m_window = nullptr;
+    HWND m_help = nullptr; // tells the items' texts while the mouse rests
+    std::vector<std::unique_ptr<PaletteItem>> m_items;
+    std::vector<std::unique_ptr<PaletteItem>> m_retired;
 };

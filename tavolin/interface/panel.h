@@ -37,38 +37,38 @@ class PanelItem : public PaletteItem
 {
 public:
     PanelItem(int16_t object_id, std::unique_ptr<CPalettedBuddy> panel)
-        : PaletteItem(object_id), panel(std::move(panel))
+        : PaletteItem(object_id), m_panel(std::move(panel))
     {
     }
 
-    CPalettedBuddy& Panel() { return *panel; }
+    CPalettedBuddy& Panel() { return *m_panel; }
 
-    void Draw(Graphics& graphics) override { panel->Draw(graphics, Place()); }
-    std::wstring HelpText() const override { return panel->HelpText(); }
-    std::wstring HelpTextAt(Point point) const override { return panel->HelpTextAt(point, Place()); }
-    int16_t CursorAt(Point point) const override { return panel->CursorAt(point, Place()); }
+    void Draw(Graphics& graphics) override { m_panel->Draw(graphics, Place()); }
+    std::wstring HelpText() const override { return m_panel->HelpText(); }
+    std::wstring HelpTextAt(Point point) const override { return m_panel->HelpTextAt(point, Place()); }
+    int16_t CursorAt(Point point) const override { return m_panel->CursorAt(point, Place()); }
     bool OpenMenu(Point point) override
     {
-        return panel->OpenMenu(point, Place(), [this] { Redraw(true); });
+        return m_panel->OpenMenu(point, Place(), [this] { Redraw(true); });
     }
     void Click(const EventRecord& event) override
     {
-        panel->Click(event, Place(), [this] { Redraw(true); });
+        m_panel->Click(event, Place(), [this] { Redraw(true); });
     }
     void Scroll(int rows) override
     {
-        panel->Scroll(rows, Place());
+        m_panel->Scroll(rows, Place());
         Redraw(true);
     }
 
     bool Key(const EventRecord& event) override
     {
-        const bool taken = panel->Key(event, Place());
+        const bool taken = m_panel->Key(event, Place());
         if (taken)
             Redraw(true);
         return taken;
     }
 
 private:
-    const std::unique_ptr<CPalettedBuddy> panel;
+    const std::unique_ptr<CPalettedBuddy> m_panel;
 };

@@ -8,16 +8,16 @@ class PossibleButton : public ButtonItem
 public:
     PossibleButton(const char* icon, std::wstring help, Action action, bool (*is_possible)(),
                    int16_t object_id = kNoObjectId)
-        : ButtonItem(icon, std::move(help), std::move(action), object_id), is_possible(is_possible)
+        : ButtonItem(icon, std::move(help), std::move(action), object_id), m_is_possible(is_possible)
     {
     }
 
     void Draw(Graphics& graphics) override
     {
-        SetEnabled(is_possible());
+        SetEnabled(m_is_possible());
         ButtonItem::Draw(graphics);
     }
 
 private:
-    bool (*const is_possible)();
+    bool (*const m_is_possible)();
 };

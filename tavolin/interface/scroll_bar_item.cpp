@@ -12,7 +12,7 @@ ScrollBarState ScrollBarItem::State() const
     state.position = std::clamp(range.first, 0, state.maximum);
     state.page = range.seen;
     state.disabled = state.maximum == 0;
-    state.active = active;
+    state.active = m_active;
     return state;
 }
 
@@ -35,15 +35,15 @@ void ScrollBarItem::Click(const EventRecord& event)
     const ScrollBarState state = State();
     if (state.disabled)
         return;
-    active = scroll_part(Place(), state, {event.where.h, event.where.v});
+    m_active = scroll_part(Place(), state, {event.where.h, event.where.v});
     const int page = std::max(1, state.page - 1);
-    if (active == Part::Thumb) {
+    if (m_active == Part::Thumb) {
         DragThumb(event.where);
-    } else if (active != Part::None) {
-        const int step = active == Part::Back       ? -1
-                         : active == Part::Forward  ? 1
-                         : active == Part::PageBack ? -page
-                                                    : page;
+    } else if (m_active != Part::None) {
+        const int step = m_active == Part::Back       ? -1
+                         : m_active == Part::Forward  ? 1
+                         : m_active == Part::PageBack ? -page
+                                                      : page;
         Scroll(step);
         uint32_t next = TickCount() + first_pause;
         while (Delay(1, nullptr), StillDown())
@@ -52,7 +52,7 @@ void ScrollBarItem::Click(const EventRecord& event)
                 next = TickCount() + pause;
             }
     }
-    active = Part::None;
+    m_active = Part::None;
     Redraw(true);
 }
 

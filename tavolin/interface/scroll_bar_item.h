@@ -24,5 +24,5 @@ private:
     ScrollBarState State() const;
     void DragThumb(Point pressed);
 
-    ScrollBarState::Part active = ScrollBarState::Part::None;
+    ScrollBarState::Part m_active = ScrollBarState::Part::None;
 };

@@ -44,7 +44,7 @@ void SliderItem::Draw(Graphics& graphics)
     SliderState state;
     state.position = IsEnabled() ? Scale().PositionOf(Number()) : 0;
     state.disabled = !IsEnabled();
-    state.pressed = pressed;
+    state.pressed = m_pressed;
     draw_slider(graphics, track, state);
 }
 
@@ -66,12 +66,12 @@ void SliderItem::Click(const EventRecord& event)
     const int margin = theme::scaled(6); // half the knob
     const float length = float(std::max(1, track.right - track.left - 2 * margin));
     Point mouse = event.where;
-    pressed = true;
+    m_pressed = true;
     do {
         Change(Scale().ValueAt(std::clamp(float(mouse.h - track.left - margin) / length, 0.0f, 1.0f)));
         ShowChange();
     } while (follow_mouse(mouse));
-    pressed = false;
+    m_pressed = false;
     Finish();
     ShowChange();
 }

@@ -8,12 +8,12 @@
 class SliderItem : public PaletteItem
 {
 public:
-    SliderItem(std::wstring title, int16_t object_id) : PaletteItem(object_id), title(std::move(title)) {}
+    SliderItem(std::wstring title, int16_t object_id) : PaletteItem(object_id), m_title(std::move(title)) {}
 
     void Draw(Graphics& graphics) override;
     void Click(const EventRecord& event) override;
     int16_t CursorAt(Point point) const override;
-    void SetTitle(const std::wstring& new_title) override { title = new_title; }
+    void SetTitle(const std::wstring& new_title) override { m_title = new_title; }
 
     bool HasFixedValue() const override { return true; }
     Fixed GetFixedValue() const override { return Fixed(Number() * 65536); }
@@ -21,7 +21,7 @@ public:
     bool Take(const palette_obj& sender) override;
 
 protected:
-    virtual std::wstring Title() const { return title; }
+    virtual std::wstring Title() const { return m_title; }
 
     virtual NumberScale Scale() const = 0;
     virtual NumberScale ScaleOfTyping() const { return Scale(); } // may go beyond the slider's ends
@@ -35,6 +35,6 @@ private:
     RECT ValuePlace() const;
     void BeginTyping();
 
-    std::wstring title;
-    bool pressed = false;
+    std::wstring m_title;
+    bool m_pressed = false;
 };

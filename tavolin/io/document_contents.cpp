@@ -34,9 +34,9 @@ void swap_lists(ListHead& a, ListHead& b)
 
 void swap_databases(picture& a, picture& b)
 {
-    for (picture_database picture_record::*plane :
-         {&picture_record::pixels, &picture_record::wet_plane, &picture_record::depth_plane,
-          &picture_record::digital_wet_plane, &picture_record::digital_wet_plane2})
+    for (picture_database PictureRecord::*plane :
+         {&PictureRecord::pixels, &PictureRecord::wet_plane, &PictureRecord::depth_plane,
+          &PictureRecord::digital_wet_plane, &PictureRecord::digital_wet_plane2})
         exchange_databases(a.*plane, b.*plane);
     std::swap(a.digital_wet, b.digital_wet);
     std::swap(a.attachment, b.attachment);
@@ -56,7 +56,7 @@ void swap_sizes(canvas& a, canvas& b)
 void swap_selections(canvas& a, canvas& b)
 {
     swap_lists(a.friskets, b.friskets);
-    std::swap<selection_state>(a, b);
+    std::swap<SelectionState>(a, b);
     std::swap(a.path_mode, b.path_mode);
     std::swap(a.path_mode_alt, b.path_mode_alt);
     std::swap(a.marquee, b.marquee);
@@ -93,7 +93,7 @@ void swap_layers(canvas& a, canvas& b)
 
 void swap_settings(canvas& a, canvas& b)
 {
-    std::swap<document_settings>(a, b);
+    std::swap<DocumentSettings>(a, b);
     std::swap(a.flags, b.flags);
     std::swap(a.link_url, b.link_url);
     std::swap(a.paper_color, b.paper_color);

@@ -71,27 +71,27 @@ bool close_other_documents(const canvas* kept)
 namespace
 {
 
-struct movie_type {
+struct MovieType {
     OSType code;
     bool (*open)(const TNxStringUTF8& path);
 };
 
-constexpr movie_type movie_types[] = {
+constexpr MovieType movie_types[] = {
     {frame_stack_type, [](const TNxStringUTF8& path) { return open_frame_stack(path); }},
     {mov_type, open_quicktime_movie},
     {avi_type, open_avi_movie},
 };
 
-const movie_type* movie_type_of(const TNxStringUTF8& path)
+const MovieType* movie_type_of(const TNxStringUTF8& path)
 {
-    const auto* const found = std::ranges::find(movie_types, type_of_file_name(path), &movie_type::code);
+    const auto* const found = std::ranges::find(movie_types, type_of_file_name(path), &MovieType::code);
     return found != std::end(movie_types) && feature_enabled("ft_Movies") ? found : nullptr;
 }
 
 // By its name, or by its looks among the pictures of the folder.
-bool choose_picture(file_choice& choice)
+bool choose_picture(FileChoice& choice)
 {
-    const file_dialog_location& location = dialog_location("FileOpen");
+    const FileDialogLocation& location = dialog_location("FileOpen");
     choice.extra_buttons.insert(choice.extra_buttons.begin(),
                                 StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Folder as Pictures"));
     while (!choose_file_to_open(choice, location)) {
@@ -106,13 +106,13 @@ bool choose_picture(file_choice& choice)
     return true;
 }
 
-bool choose_numbered_file(file_choice& choice, const wchar_t* title)
+bool choose_numbered_file(FileChoice& choice, const wchar_t* title)
 {
     choice.title = StringTable::Instance().Lookup(L"SaveOpen Dialog", title);
     return choose_file_to_open(choice, dialog_location("FileOpen"));
 }
 
-void open_chosen_numbered_files(file_choice choice)
+void open_chosen_numbered_files(FileChoice choice)
 {
     choice.extra_buttons.clear();
     if (!choose_numbered_file(choice, L"First Numbered Title"))
@@ -122,10 +122,10 @@ void open_chosen_numbered_files(file_choice choice)
         open_numbered_files(first, choice.name, folder);
 }
 
-file_choice documents_to_choose()
+FileChoice documents_to_choose()
 {
-    file_choice choice;
-    for (const enabled_file_type& type : enabled_file_types())
+    FileChoice choice;
+    for (const EnabledFileType& type : enabled_file_types())
         if (type.id != file_type_id::eps) // which is only written
             choice.types.push_back(type.code);
     for (const file_type_id only_read : {file_type_id::pict, file_type_id::zem})
@@ -141,11 +141,11 @@ file_choice documents_to_choose()
 // Also sketchbooks, movies, and numbered pictures that become one. Empty: cancelled, or done already.
 TNxStringUTF8 choose_document_or_movie()
 {
-    file_choice choice = documents_to_choose();
+    FileChoice choice = documents_to_choose();
     if (feature_enabled("ft_SKTP"))
         choice.types.insert(choice.types.end() - 1, sketchbook_type);
     if (feature_enabled("ft_Movies")) {
-        for (const movie_type& type : movie_types)
+        for (const MovieType& type : movie_types)
             choice.types.insert(choice.types.end() - 1, type.code);
         choice.extra_buttons = {StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Numbered Files")};
     }
@@ -162,13 +162,13 @@ TNxStringUTF8 choose_document_or_movie()
 
 TNxStringUTF8 choose_document_file(const TNxStringUTF8& title)
 {
-    file_choice choice = documents_to_choose();
+    FileChoice choice = documents_to_choose();
     if (title.Length() > 0)
         choice.title = title;
     return choose_picture(choice) ? choice.folder + choice.name : std::wstring();
 }
 
-canvas* open_document_dialog(const document_opening& request)
+canvas* open_document_dialog(const DocumentOpening& request)
 {
     const TNxStringUTF8 path = request.path.Length() ? request.path : choose_document_file(request.title);
     if (path.Length() == 0)
@@ -180,7 +180,7 @@ canvas* open_document_dialog(const document_opening& request)
     }
 
     file_type_id type = file_type_id::unknown;
-    open_request file = request;
+    OpenRequest file = request;
     file.path = path;
     canvas* document = open_document_by_type(file, &type);
     if (!document)
@@ -199,14 +199,14 @@ canvas* open_document_dialog(const document_opening& request)
     return document;
 }
 
-bool open_and_show_document(const document_opening& request)
+bool open_and_show_document(const DocumentOpening& request)
 {
-    document_opening chosen = request;
+    DocumentOpening chosen = request;
     if (chosen.path.Length() == 0)
         chosen.path = choose_document_or_movie();
     if (chosen.path.Length() == 0)
         return false;
-    if (const movie_type* const type = movie_type_of(chosen.path))
+    if (const MovieType* const type = movie_type_of(chosen.path))
         return type->open(chosen.path);
     if (type_of_file_name(chosen.path) == sketchbook_type && feature_enabled("ft_SKTP"))
         return Drafton::open_sketchbook_file(chosen.path);
@@ -220,7 +220,7 @@ bool open_and_show_document(const document_opening& request)
 
 bool open_document_by_path(const std::wstring& path)
 {
-    document_opening request;
+    DocumentOpening request;
     request.path = path;
     return !path.empty() && open_and_show_document(request);
 }

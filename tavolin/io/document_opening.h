@@ -10,8 +10,8 @@ bool open_document_by_path(const std::wstring& path);
 bool open_outside_file(const std::wstring& path);
 
 // Opening as commands do it: with the Open dialog when there is no path, and with all that follows the reading.
-struct document_opening : open_request {
-    document_opening() { reading.convert_paths = true; }
+struct DocumentOpening : OpenRequest {
+    DocumentOpening() { reading.convert_paths = true; }
 
     bool library_item = false; // read for its pictures: it may be open elsewhere
     bool add_recent = true;
@@ -21,10 +21,10 @@ struct document_opening : open_request {
 
 // One use of a document that has no window yet. Null: cancelled, failed after a message, or the file was open already
 // and has become the current document.
-canvas* open_document_dialog(const document_opening& request);
+canvas* open_document_dialog(const DocumentOpening& request);
 
 // The same, and a window for the document. Movies open, too. True when there is one.
-bool open_and_show_document(const document_opening& request);
+bool open_and_show_document(const DocumentOpening& request);
 
 // For editions with one document at a time. False: the user keeps one, which is the current one now.
 bool close_other_documents(const canvas* kept);

@@ -66,7 +66,7 @@ Handle build_document_preview(canvas* document)
 
 Handle read_riff_preview(std::istream& stream)
 {
-    const auto record = riff_record_reader::Open(stream, 0);
+    const auto record = RiffRecordReader::Open(stream, 0);
     const std::vector<uint8_t> stored = record ? record->ReadResource(resource_type("RETP")) : std::vector<uint8_t>();
     if (stored.size() < sizeof(Rect))
         return nullptr;

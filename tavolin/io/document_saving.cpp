@@ -39,8 +39,8 @@ file_type_id& last_format()
 }
 
 // How the file is made, as far as its type leaves a choice.
-struct save_choices {
-    explicit save_choices(canvas& document)
+struct SaveChoices {
+    explicit SaveChoices(canvas& document)
         : uncompressed(document.uncompressed),
           embed_profile(!colours_of(document).IsUntagged() && colours_of(document).EmbedsProfile()),
           untagged(colours_of(document).IsUntagged()),
@@ -90,7 +90,7 @@ FileDialogCheck::Choice choice_of_profile(file_type_id type)
     return may_have_one ? FileDialogCheck::Choice::Free : FileDialogCheck::Choice::Off;
 }
 
-void add_checks(file_choice& choice, canvas& document, const save_choices& choices)
+void add_checks(FileChoice& choice, canvas& document, const SaveChoices& choices)
 {
     const std::wstring embed =
         filled_text(dialog_text(L"Embed Profile"), {{}, colours_of(document).GetProfile().GetName()});
@@ -117,12 +117,12 @@ TNxStringUTF8 proposed_name(TNxStringUTF8 name, const std::vector<OSType>& types
 
 // Asks for name, folder and type, and with a document also for the choices. False: cancelled.
 bool ask_for_identity(document_identity& identity, const std::wstring& title, canvas* document = nullptr,
-                      save_choices* choices = nullptr)
+                      SaveChoices* choices = nullptr)
 {
     int16_t quality = 0;
     DataBinding::read_preference(quality_name, quality);
-    file_choice choice;
-    for (const enabled_file_type& type : enabled_file_types())
+    FileChoice choice;
+    for (const EnabledFileType& type : enabled_file_types())
         choice.types.push_back(type.code);
     choice.type = ostype_of_file_format(identity.format);
     choice.title = title;
@@ -133,7 +133,7 @@ bool ask_for_identity(document_identity& identity, const std::wstring& title, ca
     const auto jpeg = std::ranges::find(choice.types, ostype_of_file_format(file_type_id::jpeg));
     if (jpeg != choice.types.end() && !feature_enabled("LegacyNavigationUI")) { // else there is a dialog for it
         FileDialogOption& qualities = choice.options.emplace_back();
-        for (const jpeg_quality& row : jpeg_qualities())
+        for (const JpegQuality& row : jpeg_qualities())
             qualities.items.push_back(dialog_text(row.text));
         qualities.selected = std::clamp<int>(quality, 0, int(std::size(jpeg_qualities())) - 1);
         qualities.filter = int(jpeg - choice.types.begin());
@@ -170,7 +170,7 @@ struct FormerIdentity {
 
     canvas& document;
     const document_identity identity;
-    const save_choices choices;
+    const SaveChoices choices;
     bool returns = true;
 };
 
@@ -211,7 +211,7 @@ bool save_document_as(canvas* document)
         return false;
     FormerIdentity former(*document);
     document_identity chosen = former.identity;
-    save_choices choices = former.choices;
+    SaveChoices choices = former.choices;
     choices.keep_alpha = true;
     if (document->follow_last_format && last_format() != file_type_id::unknown)
         chosen.format = last_format();

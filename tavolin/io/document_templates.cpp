@@ -56,7 +56,7 @@ std::vector<TemplateEntry> find_templates()
 void open_template(const TemplateEntry& chosen)
 {
     const canvas* const before = current_document();
-    document_opening opening;
+    DocumentOpening opening;
     opening.path = TNxStringUTF8(chosen.path);
     opening.add_recent = false;
     opening.library_item = true; // any number of documents may begin from it

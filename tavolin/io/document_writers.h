@@ -6,7 +6,7 @@
 #include <iosfwd>
 #include <span>
 
-class kept_rows;
+class KeptRowStore;
 struct canvas;
 struct cruiser;
 struct layer;
@@ -22,28 +22,28 @@ enum class SaveResult : int16_t {
 
 // One writer for each type of file. It writes to the stream that it is given, which the caller opens beside the old
 // file and puts in its place afterwards.
-struct document_write_options {
+struct DocumentWriteOptions {
     bool keep_alpha = false;
     bool with_resources = true; // what only this program reads: settings, notes, guides
     bool with_preview = true;
-    bool quickly = false;        // native documents: rather than as small as they can be
-    bool with_lights = false;    // of the relief, where all else is left out
-    bool ask = false;            // the writer may show its own options first
-    TNxStringUTF8 own_name = {}; // that the file will have, without its folder
-    kept_rows* kept = nullptr;   // native documents: what stays as it was in a file before comes from there
+    bool quickly = false;         // native documents: rather than as small as they can be
+    bool with_lights = false;     // of the relief, where all else is left out
+    bool ask = false;             // the writer may show its own options first
+    TNxStringUTF8 own_name = {};  // that the file will have, without its folder
+    KeptRowStore* kept = nullptr; // native documents: what stays as it was in a file before comes from there
 };
 
-SaveResult write_riff_document(std::ostream& stream, canvas& document, const document_write_options& options);
-SaveResult write_tiff_document(std::ostream& stream, canvas& document, const document_write_options& options);
-SaveResult write_png_document(std::ostream& stream, canvas& document, const document_write_options& options);
-SaveResult write_psd_document(std::ostream& stream, canvas& document, const document_write_options& options);
-SaveResult write_bmp_document(std::ostream& stream, canvas& document, const document_write_options& options);
-SaveResult write_pcx_document(std::ostream& stream, canvas& document, const document_write_options& options);
-SaveResult write_targa_document(std::ostream& stream, canvas& document, const document_write_options& options);
-SaveResult write_gif_document(std::ostream& stream, canvas& document, const document_write_options& options);
-SaveResult write_jpeg_document(std::ostream& stream, canvas& document, const document_write_options& options);
-SaveResult write_eps_document(std::ostream& stream, canvas& document, const document_write_options& options);
-SaveResult write_pict_document(std::ostream& stream, canvas& document, const document_write_options& options);
+SaveResult write_riff_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options);
+SaveResult write_tiff_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options);
+SaveResult write_png_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options);
+SaveResult write_psd_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options);
+SaveResult write_bmp_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options);
+SaveResult write_pcx_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options);
+SaveResult write_targa_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options);
+SaveResult write_gif_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options);
+SaveResult write_jpeg_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options);
+SaveResult write_eps_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options);
+SaveResult write_pict_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options);
 
 // A native document within another file: the document's own pixels and relief, and some plain image layers, side by
 // side. They need not stand in the document.

@@ -48,7 +48,7 @@ canvas* read_brought(const std::string& name)
 {
     if (const std::shared_ptr<const std::string> packed = brought_file(brought_as::document + name))
         return unpack_document(packed);
-    document_opening request;
+    DocumentOpening request;
     request.path = without_folders(name);
     request.contents = brought_file(brought_as::file_of_document + name);
     request.library_item = true;

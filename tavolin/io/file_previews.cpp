@@ -31,40 +31,40 @@
 namespace
 {
 
-using preview = std::unique_ptr<NativeBitmap>;
+using Preview = std::unique_ptr<NativeBitmap>;
 
 constexpr uint32_t opaque = 0xFF000000;
 
 // --- Sizes, from the headers of files. Nothing is empty: the file is damaged.
 
-struct picture_size {
+struct PictureSize {
     int height = 0;
     int width = 0;
 };
 
 template <class Reader>
-picture_size size_if(bool is_sound, const Reader& reader)
+PictureSize size_if(bool is_sound, const Reader& reader)
 {
-    return is_sound ? picture_size{reader.height(), reader.width()} : picture_size();
+    return is_sound ? PictureSize{reader.height(), reader.width()} : PictureSize();
 }
 
-picture_size native_size(std::istream& file)
+PictureSize native_size(std::istream& file)
 {
-    std::array<uint8_t, record_header::size> bytes;
+    std::array<uint8_t, RecordHeader::size> bytes;
     if (!file.read(reinterpret_cast<char*>(bytes.data()), std::streamsize(bytes.size())))
         return {};
-    const record_header header = load_header(bytes);
+    const RecordHeader header = load_header(bytes);
     return {header.height, header.width};
 }
 
-picture_size tiff_size(std::istream& file)
+PictureSize tiff_size(std::istream& file)
 {
-    tiff_problem problem;
-    const std::optional<tiff_directory> picture = tiff_file(file).FindPicture(problem, false);
-    return picture ? picture_size{int(picture->height), int(picture->width)} : picture_size();
+    TiffProblem problem;
+    const std::optional<TiffDirectory> picture = TiffFile(file).FindPicture(problem, false);
+    return picture ? PictureSize{int(picture->height), int(picture->width)} : PictureSize();
 }
 
-picture_size read_psd_size(std::istream& file)
+PictureSize read_psd_size(std::istream& file)
 {
     std::array<uint8_t, 26> header;
     if (!file.read(reinterpret_cast<char*>(header.data()), std::streamsize(header.size())))
@@ -75,29 +75,29 @@ picture_size read_psd_size(std::istream& file)
     return {side(14), side(18)};
 }
 
-picture_size read_png_dimensions(std::istream& file)
+PictureSize read_png_dimensions(std::istream& file)
 {
-    png_reader reader(file);
+    PngReader reader(file);
     return size_if(reader.Open(), reader);
 }
 
-picture_size jpeg_read_size(std::istream& file)
+PictureSize jpeg_read_size(std::istream& file)
 {
-    jpeg_reader reader(file);
-    if (reader.Open() != jpeg_reader::state::sound)
+    JpegReader reader(file);
+    if (reader.Open() != JpegReader::State::sound)
         return {};
-    const upright_rows rows(reader.width(), reader.height(), reader.orientation(), {});
+    const UprightRows rows(reader.width(), reader.height(), reader.orientation(), {});
     return {rows.height(), rows.width()};
 }
 
-picture_size gif_read_size(std::istream& file)
+PictureSize gif_read_size(std::istream& file)
 {
-    gif_reader reader(file);
-    return size_if(reader.Open() == gif_reader::state::sound, reader);
+    GifReader reader(file);
+    return size_if(reader.Open() == GifReader::State::sound, reader);
 }
 
 template <auto open>
-picture_size plain_size(std::istream& file)
+PictureSize plain_size(std::istream& file)
 {
     const auto reader = open(file);
     return size_if(reader->Open() == 0, *reader);
@@ -105,7 +105,7 @@ picture_size plain_size(std::istream& file)
 
 // --- Pictures
 
-preview read_stored_preview(std::istream& file)
+Preview read_stored_preview(std::istream& file)
 {
     const Handle pixels = read_riff_preview(file);
     if (!pixels)
@@ -122,7 +122,7 @@ preview read_stored_preview(std::istream& file)
 
 // Every so many pixels.
 template <class GetRow>
-preview reduce_rows(int height, int width, int side, GetRow&& get_row)
+Preview reduce_rows(int height, int width, int side, GetRow&& get_row)
 {
     const int step = (std::max(height, width) + side - 1) / side;
     auto made = std::make_unique<NativeBitmap>((width + step - 1) / step, (height + step - 1) / step);
@@ -135,48 +135,48 @@ preview reduce_rows(int height, int width, int side, GetRow&& get_row)
     return made;
 }
 
-preview reduce_picture(decltype(&read_tiff_document) read, std::istream& file, const std::wstring& path, int side,
-                       picture_size& size)
+Preview reduce_picture(decltype(&read_tiff_document) read, std::istream& file, const std::wstring& path, int side,
+                       PictureSize& size)
 {
-    document_read_options options;
+    DocumentReadOptions options;
     options.report = false;
     canvas* const document = read(file, path, options);
     if (!document)
         return nullptr;
     size = {document->height, document->width};
-    preview made = reduce_rows(document->height, document->width, side,
+    Preview made = reduce_rows(document->height, document->width, side,
                                [&](int v, uint32_t* row) { composite_row(document, v, 0, document->width, row); });
     release_cruiser(document);
     return made;
 }
 
 // The layers also stand merged at the end of the file.
-preview reduce_psd(std::istream& file, int side)
+Preview reduce_psd(std::istream& file, int side)
 {
     try {
-        psd_input input(file);
-        const psd_contents contents = read_psd_contents(input);
+        PsdInput input(file);
+        const PsdContents contents = read_psd_contents(input);
         if (!contents.HasKnownForm() || std::max(contents.height, contents.width) > uint32_t(max_picture_side))
             return nullptr;
-        psd_planes planes = planes_of_merged_image(rows_of_merged_image(input, contents), contents);
+        PsdPlanes planes = planes_of_merged_image(rows_of_merged_image(input, contents), contents);
         CMYKConverter inks;
         CMDocument colours;
         inks.Prepare(colours, contents.profile, {}, false);
-        psd_pixels pixels(contents, inks);
+        PsdPixels pixels(contents, inks);
         return reduce_rows(int(contents.height), int(contents.width), side,
                            [&](int v, uint32_t* row) { std::ranges::copy(pixels.Read(planes, v), row); });
-    } catch (const psd_problem&) {
+    } catch (const PsdProblem&) {
         return nullptr;
     }
 }
 
-struct preview_row {
+struct PreviewRow {
     file_type_id type;
-    picture_size (*size)(std::istream& file); // null: the whole picture has to be read for it
-    decltype(&read_tiff_document) read;       // null: the picture comes from elsewhere, if at all
+    PictureSize (*size)(std::istream& file); // null: the whole picture has to be read for it
+    decltype(&read_tiff_document) read;      // null: the picture comes from elsewhere, if at all
 };
 
-constexpr preview_row rows[] = {
+constexpr PreviewRow rows[] = {
     {file_type_id::riff, native_size, nullptr},
     {file_type_id::tiff, tiff_size, read_tiff_document},
     {file_type_id::photoshop, read_psd_size, nullptr},
@@ -201,7 +201,7 @@ std::wstring numbers_text(int16_t item, std::initializer_list<int64_t> numbers)
     return L"\n" + std::wstring(text);
 }
 
-std::wstring describe(const picture_size& size, OSType type, std::optional<int> frames = {})
+std::wstring describe(const PictureSize& size, OSType type, std::optional<int> frames = {})
 {
     constexpr int16_t size_text = 102, memory_text = 103, frames_text = 311;
     const int64_t bytes = int64_t(size.height) * size.width * frames.value_or(1) * 4;
@@ -236,12 +236,12 @@ FilePreview make_preview(const std::wstring& path, int side)
         return preview_movie(path, side);
     if (type == avi_type || type == mov_type)
         return describe_frames(path, type);
-    const auto* row = std::ranges::find(rows, file_format_from_ostype(type), &preview_row::type);
+    const auto* row = std::ranges::find(rows, file_format_from_ostype(type), &PreviewRow::type);
     std::ifstream file(w_to_utf8(path), std::ios::binary);
     if (row == std::end(rows) || !file)
         return {};
     FilePreview made;
-    picture_size size = row->size ? row->size(file) : picture_size();
+    PictureSize size = row->size ? row->size(file) : PictureSize();
     file.clear();
     file.seekg(0);
     if (row->type == file_type_id::zem) {

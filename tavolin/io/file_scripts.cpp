@@ -64,7 +64,7 @@ bool is_current_file(const TNxStringUTF8& path)
 bool play_open(const OpenRecord& record)
 {
     stored_paths_answer() = PathsAnswer(record.convert_paths);
-    document_opening opening;
+    DocumentOpening opening;
     opening.path = full_path(record.path);
     opening.reading.use_stored_paths_answer = true;
     if (!open_and_show_document(opening) && !is_current_file(opening.path))
@@ -215,7 +215,7 @@ bool play_save_as(const SaveAsRecord& record, ScriptPlaybackNode* node)
     return saved;
 }
 
-void set_eps_options(const eps_export_options& options)
+void set_eps_options(const EpsExportOptions& options)
 {
     eps_options() = options;
 }

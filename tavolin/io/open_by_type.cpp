@@ -24,12 +24,12 @@ constexpr int16_t message_type_not_supported = 19;
 constexpr float least_resolution = 0.2f;
 constexpr float default_resolution = 72;
 
-struct document_reader_row {
+struct DocumentReaderRow {
     file_type_id type;
     decltype(&read_riff_document) read;
 };
 
-constexpr document_reader_row readers[] = {
+constexpr DocumentReaderRow readers[] = {
     {file_type_id::riff, read_riff_document},   {file_type_id::tiff, read_tiff_document},
     {file_type_id::png, read_png_document},     {file_type_id::photoshop, read_psd_document},
     {file_type_id::bmp, read_bmp_document},     {file_type_id::pcx, read_pcx_document},
@@ -38,9 +38,9 @@ constexpr document_reader_row readers[] = {
     {file_type_id::zem, read_zem_document},
 };
 
-canvas* read_document(const open_request& request, file_type_id type)
+canvas* read_document(const OpenRequest& request, file_type_id type)
 {
-    const auto* reader = std::ranges::find(readers, type, &document_reader_row::type);
+    const auto* reader = std::ranges::find(readers, type, &DocumentReaderRow::type);
     if (reader == std::end(readers)) { // it is only written
         if (request.reading.report)
             show_alert_message(message_type_not_supported);
@@ -56,7 +56,7 @@ canvas* read_document(const open_request& request, file_type_id type)
             tell_file_problem(L"File could not be opened", request.path);
         return nullptr;
     }
-    const busy_cursor busy;
+    const BusyCursor busy;
     return reader->read(stream, request.path, request.reading);
 }
 
@@ -72,7 +72,7 @@ void choose_seen_layer(canvas& document)
 
 } // namespace
 
-canvas* open_document_by_type(const open_request& request, file_type_id* type)
+canvas* open_document_by_type(const OpenRequest& request, file_type_id* type)
 {
     if (request.path.Length() == 0)
         return nullptr;

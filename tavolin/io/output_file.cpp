@@ -50,7 +50,7 @@ bool make_backup(const fs::path& path)
 
 } // namespace
 
-std::unique_ptr<output_file> output_file::Create(const TNxStringUTF8& path, int64_t expected_size)
+std::unique_ptr<OutputFile> OutputFile::Create(const TNxStringUTF8& path, int64_t expected_size)
 {
     const fs::path place = path.GetUTF8();
     std::error_code error;
@@ -60,56 +60,56 @@ std::unique_ptr<output_file> output_file::Create(const TNxStringUTF8& path, int6
         return nullptr;
     }
     const bool is_taken = fs::is_directory(place, error) || (fs::exists(place, error) && access(place.c_str(), W_OK));
-    std::unique_ptr<output_file> made;
+    std::unique_ptr<OutputFile> made;
     if (!is_taken)
-        made.reset(new output_file(place.string()));
-    if (!made || !made->file_.Good()) {
+        made.reset(new OutputFile(place.string()));
+    if (!made || !made->m_file.Good()) {
         tell_file_problem(L"File could not be created", path);
         return nullptr;
     }
     return made;
 }
 
-bool output_file::Commit(bool keep_backup)
+bool OutputFile::Commit(bool keep_backup)
 {
-    stream_.flush();
-    if (!stream_ || !file_.Good())
+    m_stream.flush();
+    if (!m_stream || !m_file.Good())
         return false;
     std::error_code error;
-    if (keep_backup && fs::exists(path_, error) && !make_backup(path_))
+    if (keep_backup && fs::exists(m_path, error) && !make_backup(m_path))
         return false;
-    return file_.Finish();
+    return m_file.Finish();
 }
 
-std::streambuf::int_type output_file::overflow(int_type byte)
+std::streambuf::int_type OutputFile::overflow(int_type byte)
 {
     const char character = traits_type::to_char_type(byte);
     return xsputn(&character, 1) == 1 ? traits_type::not_eof(byte) : traits_type::eof();
 }
 
-std::streamsize output_file::xsputn(const char* text, std::streamsize count)
+std::streamsize OutputFile::xsputn(const char* text, std::streamsize count)
 {
     const std::span bytes(reinterpret_cast<const uint8_t*>(text), size_t(count));
-    const auto over_old = size_t(std::clamp<int64_t>(end_ - position_, 0, count));
+    const auto over_old = size_t(std::clamp<int64_t>(m_end - m_position, 0, count));
     if (over_old > 0)
-        file_.WriteAt(position_, bytes.first(over_old));
+        m_file.WriteAt(m_position, bytes.first(over_old));
     if (over_old < bytes.size())
-        file_.Write(bytes.subspan(over_old));
-    position_ += count;
-    end_ = std::max(end_, position_);
-    return file_.Good() ? count : 0;
+        m_file.Write(bytes.subspan(over_old));
+    m_position += count;
+    m_end = std::max(m_end, m_position);
+    return m_file.Good() ? count : 0;
 }
 
-std::streambuf::pos_type output_file::seekoff(off_type offset, std::ios::seekdir from, std::ios::openmode)
+std::streambuf::pos_type OutputFile::seekoff(off_type offset, std::ios::seekdir from, std::ios::openmode)
 {
-    const int64_t start = from == std::ios::beg ? 0 : from == std::ios::cur ? position_ : end_;
-    if (start + offset < 0 || start + offset > end_)
+    const int64_t start = from == std::ios::beg ? 0 : from == std::ios::cur ? m_position : m_end;
+    if (start + offset < 0 || start + offset > m_end)
         return pos_type(off_type(-1));
-    position_ = start + offset;
-    return position_;
+    m_position = start + offset;
+    return m_position;
 }
 
-std::streambuf::pos_type output_file::seekpos(pos_type position, std::ios::openmode mode)
+std::streambuf::pos_type OutputFile::seekpos(pos_type position, std::ios::openmode mode)
 {
     return seekoff(position, std::ios::beg, mode);
 }

@@ -42,7 +42,7 @@ constexpr size_t extent_size = 14, count_size = 2;
 void write_extents(std::ostream& stream, cruiser& object)
 {
     const std::vector<layer*> layers = layers_of(object);
-    big_endian_writer words;
+    BigEndianWriter words;
     for (const layer* const each : layers)
         for (const int16_t value : {each->origin_v, each->origin_h, each->height, each->width, each->content_v,
                                     each->content_h, int16_t(each->extendable)})
@@ -76,11 +76,11 @@ std::vector<Extent> read_extents(const std::string& packed)
     const std::span bytes(reinterpret_cast<const uint8_t*>(packed.data()), packed.size());
     if (bytes.size() < count_size)
         return {};
-    const size_t count = big_endian_reader(bytes.last(count_size)).Get<uint16_t>();
+    const size_t count = BigEndianReader(bytes.last(count_size)).Get<uint16_t>();
     const size_t size = count * extent_size + count_size;
     if (bytes.size() < size)
         return {};
-    big_endian_reader words(bytes.last(size));
+    BigEndianReader words(bytes.last(size));
     std::vector<Extent> extents(count);
     for (Extent& extent : extents) {
         for (int16_t* const value :
@@ -113,9 +113,9 @@ std::string room_for(const cruiser& object)
 
 } // namespace
 
-owned_cruiser<canvas> settings_for_packing()
+OwnedCruiser<canvas> settings_for_packing()
 {
-    return owned_cruiser<canvas>(new_document(1, 1, {}, 0xFFFFFF, true));
+    return OwnedCruiser<canvas>(new_document(1, 1, {}, 0xFFFFFF, true));
 }
 
 std::string pack_object(canvas& settings, cruiser& object)
@@ -131,14 +131,14 @@ std::string pack_object(canvas& settings, cruiser& object)
 
 std::string pack_object(cruiser& object)
 {
-    const owned_cruiser<canvas> settings = settings_for_packing();
+    const OwnedCruiser<canvas> settings = settings_for_packing();
     return settings ? pack_object(*settings, object) : std::string();
 }
 
 UnpackedObject unpack_object(const std::string& packed)
 {
     std::istringstream stream(packed);
-    UnpackedObject found = {owned_cruiser<canvas>(read_pictures_alone(stream)), nullptr};
+    UnpackedObject found = {OwnedCruiser<canvas>(read_pictures_alone(stream)), nullptr};
     if (!found.settings || list_is_empty(&found.settings->members))
         return {};
     found.object.reset(static_cast<cruiser*>(found.settings->members.next));
@@ -160,7 +160,7 @@ std::string pack_document(canvas& document)
 
 canvas* unpack_document(const std::shared_ptr<const std::string>& packed)
 {
-    document_opening request;
+    DocumentOpening request;
     request.path = L"/Untitled.rif"; // what kind of file it is
     request.contents = packed;
     request.library_item = true;

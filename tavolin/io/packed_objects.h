@@ -10,13 +10,13 @@ struct canvas;
 // A layer, group, shape or text that stands alone, with all that belongs to it, as the bytes of a native document. What
 // documents tell besides comes from an empty one.
 
-owned_cruiser<canvas> settings_for_packing(); // null: no memory
+OwnedCruiser<canvas> settings_for_packing(); // null: no memory
 std::string pack_object(canvas& settings, cruiser& object);
 std::string pack_object(cruiser& object); // with plain settings
 
 struct UnpackedObject {
-    owned_cruiser<canvas> settings;
-    owned_cruiser<cruiser> object; // null: the bytes are damaged
+    OwnedCruiser<canvas> settings;
+    OwnedCruiser<cruiser> object; // null: the bytes are damaged
 };
 UnpackedObject unpack_object(const std::string& packed);
 

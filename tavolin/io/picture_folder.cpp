@@ -131,8 +131,8 @@ private:
 
     void ShowChoice()
     {
-        accept_enabled = m_grid->Chosen() != nullptr;
-        EnableControl(kOpen, accept_enabled);
+        m_accept_enabled = m_grid->Chosen() != nullptr;
+        EnableControl(kOpen, m_accept_enabled);
     }
 
     void DrawItem(int16_t) override { m_grid->Draw(); }
@@ -145,7 +145,7 @@ private:
         GlobalToLocal(&press);
         const bool twice = m_grid->Click(press, event.modifiers);
         ShowChoice();
-        return twice && accept_enabled ? Request::Accept : Request::GoOn;
+        return twice && m_accept_enabled ? Request::Accept : Request::GoOn;
     }
 
     bool FilterKey(uint8_t character, const EventRecord&) override

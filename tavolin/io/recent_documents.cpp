@@ -28,22 +28,22 @@ std::string value_name(const char* field, size_t index)
     return value_name(field) + "-" + std::to_string(index);
 }
 
-std::vector<recent_document> load_entries()
+std::vector<RecentDocument> load_entries()
 {
     int16_t count = 0;
     DataBinding::read_preference(value_name("count"), count);
-    std::vector<recent_document> entries(size_t(std::clamp<int>(count, 0, entries_wanted())));
+    std::vector<RecentDocument> entries(size_t(std::clamp<int>(count, 0, entries_wanted())));
     for (size_t i = 0; i < entries.size(); i++) {
         DataBinding::read_preference(value_name("path", i), entries[i].path);
         DataBinding::read_preference(value_name("title", i), entries[i].title);
         DataBinding::read_preference(value_name("open", i), entries[i].open);
         DataBinding::read_preference(value_name("frame", i), entries[i].window_bounds);
     }
-    std::erase_if(entries, [](const recent_document& entry) { return entry.path.empty(); });
+    std::erase_if(entries, [](const RecentDocument& entry) { return entry.path.empty(); });
     return entries;
 }
 
-void store_entry(size_t index, const recent_document& entry)
+void store_entry(size_t index, const RecentDocument& entry)
 {
     DataBinding::write_preference(value_name("path", index), entry.path);
     DataBinding::write_preference(value_name("title", index), entry.title);
@@ -51,29 +51,29 @@ void store_entry(size_t index, const recent_document& entry)
     DataBinding::write_preference(value_name("frame", index), entry.window_bounds);
 }
 
-std::vector<recent_document>& the_list()
+std::vector<RecentDocument>& the_list()
 {
-    static std::vector<recent_document> entries = load_entries();
+    static std::vector<RecentDocument> entries = load_entries();
     return entries;
 }
 
 // Entries that are no more are emptied.
 void save_recent_documents()
 {
-    const std::vector<recent_document>& entries = the_list();
+    const std::vector<RecentDocument>& entries = the_list();
     DataBinding::write_preference(value_name("count"), int16_t(entries.size()));
     for (size_t i = 0; i < size_t(entries_wanted()); i++)
-        store_entry(i, i < entries.size() ? entries[i] : recent_document());
+        store_entry(i, i < entries.size() ? entries[i] : RecentDocument());
 }
 
-std::vector<recent_document>::iterator find_recent_document(const std::wstring& path)
+std::vector<RecentDocument>::iterator find_recent_document(const std::wstring& path)
 {
-    return std::ranges::find(the_list(), path, &recent_document::path);
+    return std::ranges::find(the_list(), path, &RecentDocument::path);
 }
 
 } // namespace
 
-std::span<const recent_document> recent_documents()
+std::span<const RecentDocument> recent_documents()
 {
     return the_list();
 }
@@ -83,7 +83,7 @@ void add_recent_document(const std::wstring& path, const std::wstring& title, co
 {
     if (path.empty())
         return;
-    std::vector<recent_document>& entries = the_list();
+    std::vector<RecentDocument>& entries = the_list();
     const auto known = find_recent_document(path);
     if (known != entries.end() && !bring_to_top) {
         known->open = true;

@@ -7,15 +7,15 @@
 
 // Documents that were open lately, the newest first. The user's preferences keep them, and the File menu shows them.
 
-struct recent_document {
+struct RecentDocument {
     std::wstring path;
     std::wstring title;          // as the menu shows it
     bool open = false;           // or was, when the program ended
     TNxStringUTF8 window_bounds; // see canvas::GetWindowBoundsText
 };
 
-std::span<const recent_document> recent_documents();
-const recent_document* recent_document_of_menu_item(int item); // null: not an item of the list
+std::span<const RecentDocument> recent_documents();
+const RecentDocument* recent_document_of_menu_item(int item); // null: not an item of the list
 
 // Reads the list and puts it into the menus; again whenever the menus were made anew.
 void build_recent_documents_menu();

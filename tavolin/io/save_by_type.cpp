@@ -24,14 +24,14 @@
 namespace
 {
 
-struct document_writer_row {
+struct DocumentWriterRow {
     file_type_id type;
     decltype(&write_riff_document) write;
     double bytes_per_pixel; // that the file may take; 0: any
     bool keeps_layers;      // and guides
 };
 
-constexpr document_writer_row writers[] = {
+constexpr DocumentWriterRow writers[] = {
     {file_type_id::riff, write_riff_document, 1, true},    {file_type_id::tiff, write_tiff_document, 3.06, false},
     {file_type_id::png, write_png_document, 2, false},     {file_type_id::photoshop, write_psd_document, 4, true},
     {file_type_id::bmp, write_bmp_document, 3, false},     {file_type_id::pcx, write_pcx_document, 3, false},
@@ -54,7 +54,7 @@ int count_visible_layers(canvas& document)
 }
 
 // Whether the user accepts what the file will not keep.
-bool may_lose_what_type_lacks(canvas& document, const document_writer_row& writer, bool keep_alpha)
+bool may_lose_what_type_lacks(canvas& document, const DocumentWriterRow& writer, bool keep_alpha)
 {
     if (!writer.keeps_layers && !list_is_empty(&document.members)) {
         const bool is_png = writer.type == file_type_id::png;
@@ -102,7 +102,7 @@ bool save_format_keeps_all(canvas& document)
 
 bool type_keeps_all(canvas& document, file_type_id type)
 {
-    const auto* writer = std::ranges::find(writers, type, &document_writer_row::type);
+    const auto* writer = std::ranges::find(writers, type, &DocumentWriterRow::type);
     if (writer == std::end(writers) || type == file_type_id::eps) // which cannot be opened again
         return false;
     if (!writer->keeps_layers)
@@ -110,11 +110,11 @@ bool type_keeps_all(canvas& document, file_type_id type)
     return writer->type == file_type_id::riff || (psd_keeps_members(document) && !save_format_of(document).lacks_paint);
 }
 
-SaveResult save_document_by_type(canvas* document, const save_request& request)
+SaveResult save_document_by_type(canvas* document, const SaveRequest& request)
 {
     if (!document)
         return SaveResult::NotStored;
-    const auto* writer = std::ranges::find(writers, save_format_of(*document).format, &document_writer_row::type);
+    const auto* writer = std::ranges::find(writers, save_format_of(*document).format, &DocumentWriterRow::type);
     if (writer == std::end(writers))
         return SaveResult::NotStored;
     if (document_of_movie_file(document->GetFilePath())) { // its frames would be gone
@@ -129,13 +129,13 @@ SaveResult save_document_by_type(canvas* document, const save_request& request)
         !ask_about_file(L"File was changed by others", path))
         return SaveResult::Declined;
 
-    const busy_cursor busy;
+    const BusyCursor busy;
     const uint32_t failures = ITileManager::instance().GetFailures();
     const auto expected = int64_t(writer->bytes_per_pixel * document->height * document->width);
-    const auto file = output_file::Create(path, expected);
+    const auto file = OutputFile::Create(path, expected);
     if (!file)
         return SaveResult::NotStored;
-    document_write_options options;
+    DocumentWriteOptions options;
     options.keep_alpha = request.keep_alpha;
     options.with_resources = request.with_resources;
     options.ask = may_ask;

@@ -25,9 +25,9 @@ struct DocumentSaveFormat {
     TNxStringUTF8 book_page; // the number of the sketchbook's page that it is; empty: a document of its own
 
     // What the user chose when the document was last saved. Save does the same again; a type that is set anew asks.
-    std::optional<gif_export_options> gif;
-    std::optional<jpeg_settings> jpeg;
-    std::optional<eps_export_options> eps;
+    std::optional<GifExportOptions> gif;
+    std::optional<JpegSettings> jpeg;
+    std::optional<EpsExportOptions> eps;
     bool keep_alpha = true;
 
     bool lacks_paint = false; // its PSD file has the look of the layers alone

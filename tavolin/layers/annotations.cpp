@@ -199,7 +199,7 @@ void relabel_annotation(canvas& document, annotation& note, uint32_t colour)
 
 picture& annotated_picture_at(canvas& document, Point point)
 {
-    for (const picked_layer& hit : layers_under_point(document, {point.h * 65536, point.v * 65536}))
+    for (const PickedLayer& hit : layers_under_point(document, {point.h * 65536, point.v * 65536}))
         if (hit.layer->type == CruiserType::Image)
             return static_cast<layer&>(*hit.layer);
     return document;

@@ -37,13 +37,13 @@ void record_layer(cruiser& made, bool is_new)
     });
 }
 
-void put_new(canvas& document, owned_cruiser<cruiser> object)
+void put_new(canvas& document, OwnedCruiser<cruiser> object)
 {
     cruiser& made = *object;
     add_new_object(&document, object.release(), uint16_t(create_name), false, [&made] { record_layer(made, true); });
 }
 
-void put_changed(canvas& document, owned_cruiser<cruiser> object)
+void put_changed(canvas& document, OwnedCruiser<cruiser> object)
 {
     if (!document.current_layer)
         return;

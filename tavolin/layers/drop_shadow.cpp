@@ -26,13 +26,13 @@ constexpr uint16_t shadow_opcode = 348;
 
 struct Limits {
     const char* name; // in scripts
-    int16_t drop_shadow::*value;
+    int16_t DropShadow::*value;
     int16_t least, greatest;
 };
-constexpr Limits values[] = {{"across", &drop_shadow::across, -2000, 2000},
-                             {"down", &drop_shadow::down, -2000, 2000},
-                             {"softness", &drop_shadow::softness, 0, 250},
-                             {"opacity", &drop_shadow::opacity, 1, 100}};
+constexpr Limits values[] = {{"across", &DropShadow::across, -2000, 2000},
+                             {"down", &DropShadow::down, -2000, 2000},
+                             {"softness", &DropShadow::softness, 0, 250},
+                             {"opacity", &DropShadow::opacity, 1, 100}};
 
 Rect grown(const Rect& area, int by)
 {
@@ -41,11 +41,11 @@ Rect grown(const Rect& area, int by)
 }
 
 // What a picture covers, as bytes at the place of its shadow.
-byte_area coverage_of(const picture& shown, const drop_shadow& shadow)
+ByteArea coverage_of(const picture& shown, const DropShadow& shadow)
 {
     constexpr int passes_reach = 3;
     const Rect moved = moved_rect(shown.bounds, shadow.across, shadow.down);
-    byte_area covered(grown(moved, passes_reach * shadow.softness + 1), 0);
+    ByteArea covered(grown(moved, passes_reach * shadow.softness + 1), 0);
     std::vector<uint32_t> row(size_t(rect_width(moved)));
     for (int v = moved.top; v < moved.bottom; ++v) {
         read_layer_row(&shown, v - shadow.down - shown.origin_v, moved.left - shadow.across - shown.origin_h,
@@ -56,9 +56,9 @@ byte_area coverage_of(const picture& shown, const drop_shadow& shadow)
     return covered;
 }
 
-layer* make_shadow(canvas& document, const picture& shown, const drop_shadow& shadow)
+layer* make_shadow(canvas& document, const picture& shown, const DropShadow& shadow)
 {
-    byte_area covered = coverage_of(shown, shadow);
+    ByteArea covered = coverage_of(shown, shadow);
     for (int pass = 0; pass < 3 && shadow.softness > 0; ++pass) // nearly a bell curve
         box_blur(covered, covered.bounds, shadow.softness * 0x10000);
     layer* const made = new_layer_for_rect(&document, covered.bounds, clear_pixel);
@@ -81,7 +81,7 @@ layer* make_shadow(canvas& document, const picture& shown, const drop_shadow& sh
 constexpr SettingsCommand record = {"create_drop_shadow", shadow_opcode,
                                     ScriptNeeds::Picture | ScriptNeeds::CurrentLayer};
 
-std::vector<ScriptSetting> settings_of(drop_shadow& shadow)
+std::vector<ScriptSetting> settings_of(DropShadow& shadow)
 {
     std::vector<ScriptSetting> settings;
     for (const Limits& one : values)
@@ -91,7 +91,7 @@ std::vector<ScriptSetting> settings_of(drop_shadow& shadow)
 
 bool shadow_command(const ScriptCall& call)
 {
-    drop_shadow shadow;
+    DropShadow shadow;
     bool made = true;
     const bool done = run_settings_command(call, record, shadow_command, settings_of(shadow), [&] {
         for (const Limits& one : values)
@@ -109,7 +109,7 @@ const ScriptCommands commands = {shadow_command};
 class ShadowDialog : public CDialogHandler
 {
 public:
-    explicit ShadowDialog(const drop_shadow& last) : CDialogHandler({.dialog = dialog_id}), wanted(last)
+    explicit ShadowDialog(const DropShadow& last) : CDialogHandler({.dialog = dialog_id}), wanted(last)
     {
         constexpr int16_t whole_text = 32767;
         if (!IsOpen())
@@ -119,7 +119,7 @@ public:
         SelectDialogItemText(Dialog(), first_field, 0, whole_text);
     }
 
-    drop_shadow wanted;
+    DropShadow wanted;
 
 protected:
     bool Accept() override
@@ -137,14 +137,14 @@ private:
 
 } // namespace
 
-bool add_drop_shadow(canvas& document, const drop_shadow& shadow)
+bool add_drop_shadow(canvas& document, const DropShadow& shadow)
 {
     cruiser* const current = document.current_layer;
     if (!current)
         return false;
-    const busy_cursor busy;
+    const BusyCursor busy;
     cruiser* const items[] = {current};
-    const owned_cruiser<layer> shown(flatten_to_layer(document, items));
+    const OwnedCruiser<layer> shown(flatten_to_layer(document, items));
     layer* const made = shown ? make_shadow(document, *shown, shadow) : nullptr;
     if (!made) {
         show_alert_message(message_no_new_layer);
@@ -158,7 +158,7 @@ bool add_drop_shadow(canvas& document, const drop_shadow& shadow)
 
 void drop_shadow_command()
 {
-    static drop_shadow last;
+    static DropShadow last;
     canvas* const document = current_document();
     if (!document || !document->current_layer)
         return;

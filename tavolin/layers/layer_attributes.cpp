@@ -35,7 +35,7 @@ public:
 
     void Swap(bool, Rect&) override
     {
-        const layer_blend now = *blend_of(&m_object);
+        const LayerBlend now = *blend_of(&m_object);
         set_blend(m_object, m_other);
         m_other = now;
         note_layer_changed(&m_document, &m_object);
@@ -44,12 +44,12 @@ public:
 private:
     canvas& m_document;
     cruiser& m_object;
-    layer_blend m_other;
+    LayerBlend m_other;
 };
 
 // Sets one attribute of those that do not have it yet. False: they are locked.
 template <class Value>
-bool change_layers(canvas& document, std::vector<cruiser*> changed, Value layer_blend::*attribute, Value value,
+bool change_layers(canvas& document, std::vector<cruiser*> changed, Value LayerBlend::*attribute, Value value,
                    UndoKind kind, int16_t name_id)
 {
     std::erase_if(changed, [&](const cruiser* object) { return (*blend_of(object)).*attribute == value; });
@@ -61,7 +61,7 @@ bool change_layers(canvas& document, std::vector<cruiser*> changed, Value layer_
     prepare_undo_kind(&document, kind, name_id, false);
     for (cruiser* const one : changed) {
         undo_entry_add_change(std::make_unique<BlendChange>(document, *one));
-        layer_blend blend = *blend_of(one);
+        LayerBlend blend = *blend_of(one);
         blend.*attribute = value;
         set_blend(*one, blend);
         note_layer_changed(&document, one);
@@ -161,16 +161,16 @@ layer* as_painted_layer(cruiser* object)
     return object && object->type != CruiserType::PlugIn ? as_blended_layer(object) : nullptr;
 }
 
-std::optional<layer_blend> blend_of(const cruiser* object)
+std::optional<LayerBlend> blend_of(const cruiser* object)
 {
     if (const layer* const blended = as_blended_layer(const_cast<cruiser*>(object)))
-        return layer_blend{blended->opacity, blended->composite_method};
+        return LayerBlend{blended->opacity, blended->composite_method};
     if (!object || object->type != CruiserType::Shape)
         return {};
     const auto& drawn = static_cast<const shape&>(*object);
     if (drawn.IsFilled() || !drawn.IsStroked())
-        return layer_blend{drawn.fill_opacity, int16_t(drawn.FillMethod())};
-    return layer_blend{drawn.stroke_opacity, int16_t(drawn.StrokeMethod())};
+        return LayerBlend{drawn.fill_opacity, int16_t(drawn.FillMethod())};
+    return LayerBlend{drawn.stroke_opacity, int16_t(drawn.StrokeMethod())};
 }
 
 std::vector<cruiser*> selected_blended_layers(canvas& document, bool (*takes_group)(const cruiser& group))
@@ -192,7 +192,7 @@ std::vector<cruiser*> selected_blended_layers(canvas& document, bool (*takes_gro
     return found;
 }
 
-void set_blend(cruiser& object, const layer_blend& blend)
+void set_blend(cruiser& object, const LayerBlend& blend)
 {
     if (layer* const blended = as_blended_layer(&object)) {
         blended->opacity = blend.opacity;
@@ -209,7 +209,7 @@ void set_blend(cruiser& object, const layer_blend& blend)
 
 void set_selected_layers_opacity(canvas& document, uint16_t opacity)
 {
-    if (!change_layers(document, selected_blended_layers(document), &layer_blend::opacity, opacity,
+    if (!change_layers(document, selected_blended_layers(document), &LayerBlend::opacity, opacity,
                        UndoKind::LayerOpacity, opacity_step))
         return;
     Fixed recorded = opacity;
@@ -218,7 +218,7 @@ void set_selected_layers_opacity(canvas& document, uint16_t opacity)
 
 void set_selected_layers_method(canvas& document, int16_t composite_method)
 {
-    if (!change_layers(document, selected_blended_layers(document, holds_only_shapes), &layer_blend::method,
+    if (!change_layers(document, selected_blended_layers(document, holds_only_shapes), &LayerBlend::method,
                        composite_method, UndoKind::LayerMethods, methods_step))
         return;
     record_control_short(method_control, composite_method);

@@ -13,12 +13,12 @@ struct layer;
 // also on those in selected groups, the method on groups of shapes.
 
 // Of a shape its fill counts, or without one its stroke. Groups and texts have none.
-struct layer_blend {
+struct LayerBlend {
     uint16_t opacity = 0xFFFF;
     int16_t method = 0;
 };
-std::optional<layer_blend> blend_of(const cruiser* object);
-void set_blend(cruiser& object, const layer_blend& blend);
+std::optional<LayerBlend> blend_of(const cruiser* object);
+void set_blend(cruiser& object, const LayerBlend& blend);
 
 // Those that have such a blend. A selected group stands for all that it holds, or is left out where it is not taken.
 std::vector<cruiser*> selected_blended_layers(canvas& document, bool (*takes_group)(const cruiser& group) = nullptr);

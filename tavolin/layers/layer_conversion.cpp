@@ -71,7 +71,7 @@ layer* image_of_pixels(layer& object)
 layer* image_in_place(canvas& document, cruiser& object)
 {
     const ShownItem shown(object, !shows_something(object));
-    owned_cruiser<layer> made(image_of_drawing(document, object));
+    OwnedCruiser<layer> made(image_of_drawing(document, object));
     cruiser* const items[] = {&object};
     if (made)
         keep_look_in_place(document, items, *made, OwnMask::LeftOut);
@@ -82,7 +82,7 @@ layer* image_of_text(canvas& document, text_cruiser& object)
 {
     const text_block& text = *object.text;
     if (!has_shadow(text)) {
-        text_images made;
+        TextImages made;
         return render_text_to_layers(text, made) ? made.letters : nullptr;
     }
     if (text.style.shadow_method == TextShadow::Inside && text.style.fill.opacity > 0)
@@ -121,7 +121,7 @@ bool take_mask(const canvas& document, cruiser& from, cruiser& made)
 // Within the newest undo step. False: no memory, or there is nothing to see.
 bool convert(canvas& document, cruiser& object, Result wanted)
 {
-    owned_cruiser<cruiser> made(new_image_of(document, object, wanted));
+    OwnedCruiser<cruiser> made(new_image_of(document, object, wanted));
     if (!made)
         return false;
     made->name = object.name;
@@ -154,7 +154,7 @@ bool convert_all(canvas& document, const std::vector<cruiser*>& converted, Resul
         message_box_by_key("Nothing Painted");
         return false;
     }
-    const busy_cursor busy;
+    const BusyCursor busy;
     DocumentChange change(document);
     prepare_undo_layers(conversion_name(*converted.front()), &document);
     const auto done =
@@ -273,7 +273,7 @@ void put_in_place_of(canvas& document, cruiser& old, cruiser& made)
     note_layer_changed(&document, &made);
 }
 
-bool replace_with_image(canvas& document, cruiser& old, owned_cruiser<cruiser> made)
+bool replace_with_image(canvas& document, cruiser& old, OwnedCruiser<cruiser> made)
 {
     if (old.layer_mask && !made->layer_mask && !take_mask(document, old, *made))
         return false;

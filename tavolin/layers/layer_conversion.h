@@ -32,7 +32,7 @@ private:
 
 // The same for what looks like the old one: it also gets its mask, its link, and whether it is hidden or locked. Groups
 // have no masks of their own: all their members get it. False: no memory, and the old one stays.
-bool replace_with_image(canvas& document, cruiser& old, owned_cruiser<cruiser> made);
+bool replace_with_image(canvas& document, cruiser& old, OwnedCruiser<cruiser> made);
 
 // How an item looks without its own mask, as a layer that is in no list yet; what is hidden altogether is drawn as if
 // it were shown. Null: no memory.

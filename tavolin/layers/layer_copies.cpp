@@ -47,9 +47,9 @@ void copy_rows(const picture_database& from, const picture& source, const pictur
 bool copy_planes(layer& source, layer& copy)
 {
     copy_rows(source.pixels, source, copy.pixels, copy);
-    constexpr picture_database picture_record::*planes[] = {
-        &picture_record::wet_plane, &picture_record::digital_wet_plane, &picture_record::digital_wet_plane2,
-        &picture_record::depth_plane};
+    constexpr picture_database PictureRecord::*planes[] = {&PictureRecord::wet_plane, &PictureRecord::digital_wet_plane,
+                                                           &PictureRecord::digital_wet_plane2,
+                                                           &PictureRecord::depth_plane};
     for (const auto plane : planes) {
         if (!database_ref_is_valid(source.*plane))
             continue;
@@ -148,7 +148,7 @@ layer* new_layer_like(const layer& source, canvas* target, const Rect* area)
 
 cruiser* copy_layer(layer& source, canvas* target, const Rect* area)
 {
-    owned_cruiser<layer> copy(new_layer_like(source, target, area));
+    OwnedCruiser<layer> copy(new_layer_like(source, target, area));
     if (!copy || !copy_planes(source, *copy))
         return nullptr;
     copy->CopyMedium(source, source.origin_h - copy->origin_h, source.origin_v - copy->origin_v);
@@ -165,7 +165,7 @@ cruiser* copy_layer(layer& source, canvas* target, const Rect* area)
 cruiser* copy_group(cruiser_group& source, const Rect* area)
 {
     update_group_bounds(source);
-    owned_cruiser<cruiser_group> copy(new_cruiser_group());
+    OwnedCruiser<cruiser_group> copy(new_cruiser_group());
     for (cruiser& member : list_members<cruiser>(source.members)) {
         cruiser* copied = copy ? copy_cruiser(nullptr, &member, area) : nullptr;
         if (!copied)
@@ -241,8 +241,8 @@ cruiser* copy_cruiser(canvas* target, cruiser* source, const Rect* area)
 layer* copy_layer_as_image_layer(layer* source)
 {
     canvas* document = document_for(*source);
-    owned_cruiser<layer> copy(document ? new_layer_for_rect(document, source->bounds, source->pixels->GetConstValue())
-                                       : nullptr);
+    OwnedCruiser<layer> copy(document ? new_layer_for_rect(document, source->bounds, source->pixels->GetConstValue())
+                                      : nullptr);
     if (!copy)
         return nullptr;
     if (!copy_planes(*source, *copy))

@@ -127,7 +127,7 @@ Rect extent_of(const layer& object)
 
 } // namespace
 
-bool replace_layer_databases(layer& object, const layer_databases& wanted)
+bool replace_layer_databases(layer& object, const LayerDatabases& wanted)
 {
     if (wanted.height < 1 || wanted.width < 1 || wanted.height > INT16_MAX || wanted.width > INT16_MAX)
         return false;
@@ -157,7 +157,7 @@ bool set_layer_area(layer& object, const Rect& area)
 {
     const Rect before = extent_of(object), kept = common_rect(before, area);
     const int width = std::max(rect_width(kept), 0), bottom = is_empty_rect(kept) ? kept.top : kept.bottom;
-    layer_databases wanted = {rect_height(area), rect_width(area), {area.top, area.left}, {}, {}};
+    LayerDatabases wanted = {rect_height(area), rect_width(area), {area.top, area.left}, {}, {}};
     wanted.fill_plane = [&](int, const picture_database& from, const picture_database& to) {
         std::vector<uint32_t> row(size_t(width), 0);
         for (int v = kept.top; v < bottom; ++v) {
@@ -194,7 +194,7 @@ bool set_layer_area(layer& object, const Rect& area)
 
 void exchange_pixels(layer& a, layer& b)
 {
-    for (picture_database picture_record::*const plane : {&picture_record::pixels, &picture_record::depth_plane}) {
+    for (picture_database PictureRecord::*const plane : {&PictureRecord::pixels, &PictureRecord::depth_plane}) {
         exchange_databases(a.*plane, b.*plane);
         for (const layer* const owner : {&a, &b})
             if (database_ref_is_valid(owner->*plane))

@@ -8,7 +8,7 @@
 struct layer;
 
 // Another size for the databases of a layer.
-struct layer_databases {
+struct LayerDatabases {
     int height = 0, width = 0;
     Point origin; // of their first pixel, in the document
 
@@ -19,7 +19,7 @@ struct layer_databases {
 
 // All of them, or none: false. The newest undo step keeps the old ones with bounds, paths, notes and the mask of the
 // layer, which the caller then brings in line.
-bool replace_layer_databases(layer& object, const layer_databases& wanted);
+bool replace_layer_databases(layer& object, const LayerDatabases& wanted);
 
 // The databases cover an area of the document from now on: what lies outside of it is cut off.
 bool set_layer_area(layer& object, const Rect& area);

@@ -98,9 +98,9 @@ protected:
     void Idle(const EventRecord&) override
     {
         const bool usable = !Text(kName).empty();
-        if (usable != accept_enabled)
+        if (usable != m_accept_enabled)
             EnableControl(kOk, usable);
-        accept_enabled = usable;
+        m_accept_enabled = usable;
     }
 
     Request ItemHit(int16_t item, const EventRecord&) override

@@ -100,12 +100,12 @@ enum class DropPlace { Nowhere, SameDocument, Portfolio, OtherDocument };
 class LayerDrag
 {
 public:
-    LayerDrag(canvas& document, Point pressed) : document_(document), pressed_(pressed)
+    LayerDrag(canvas& document, Point pressed) : m_document(document), m_pressed(pressed)
     {
         const std::vector<cruiser*>& dragged = document.CollectSelectedLayers();
-        area_ = dragged.empty() ? Rect{} : known_painted_bounds(document, *dragged.front());
+        m_area = dragged.empty() ? Rect{} : known_painted_bounds(document, *dragged.front());
         for (cruiser* object : dragged)
-            area_ = united_rects(area_, known_painted_bounds(document, *object));
+            m_area = united_rects(m_area, known_painted_bounds(document, *object));
     }
     ~LayerDrag()
     {
@@ -118,20 +118,20 @@ public:
 
     void FollowPointer()
     {
-        Point pointer = pressed_;
+        Point pointer = m_pressed;
         bool moved = false;
         while (wait_click_or_drag(pointer) == MouseWait::Moved) {
-            moved = moved || !is_near(pointer, pressed_, least_distance);
+            moved = moved || !is_near(pointer, m_pressed, least_distance);
             if (!moved)
                 continue;
             FindPlace(pointer);
-            ShowAt(place_ == DropPlace::SameDocument ? MoveTo(pointer) : Point{out_of_sight, out_of_sight});
+            ShowAt(m_place == DropPlace::SameDocument ? MoveTo(pointer) : Point{out_of_sight, out_of_sight});
         }
     }
 
-    DropPlace Place() const { return place_; }
-    canvas* Target() const { return target_; }
-    Point Delta() const { return place_ == DropPlace::SameDocument ? document_.view->layer_drag_offset : Point{}; }
+    DropPlace Place() const { return m_place; }
+    canvas* Target() const { return m_target; }
+    Point Delta() const { return m_place == DropPlace::SameDocument ? m_document.view->layer_drag_offset : Point{}; }
 
 private:
     void FindPlace(Point pointer)
@@ -144,53 +144,53 @@ private:
         Rect drop_area;
         if (window && window == image_portfolio_window(&drop_area))
             EnterPlace(DropPlace::Portfolio, nullptr);
-        else if (document == &document_)
+        else if (document == &m_document)
             EnterPlace(DropPlace::SameDocument, nullptr);
         else
             EnterPlace(document ? DropPlace::OtherDocument : DropPlace::Nowhere, document);
-        if (target_) {
-            draw_layer_drop_outline(document_, pointer, area_);
-            outlined_ = pointer;
+        if (m_target) {
+            draw_layer_drop_outline(m_document, pointer, m_area);
+            m_outlined = pointer;
         }
     }
 
     void EraseOutline()
     {
-        if (const std::optional<Point> pointer = std::exchange(outlined_, {}))
-            draw_layer_drop_outline(document_, *pointer, area_);
+        if (const std::optional<Point> pointer = std::exchange(m_outlined, {}))
+            draw_layer_drop_outline(m_document, *pointer, m_area);
     }
 
     void EnterPlace(DropPlace place, canvas* target)
     {
-        if ((place == DropPlace::Portfolio) != (place_ == DropPlace::Portfolio))
+        if ((place == DropPlace::Portfolio) != (m_place == DropPlace::Portfolio))
             portfolio_drop_frame();
-        place_ = place;
-        target_ = target;
+        m_place = place;
+        m_target = target;
         target_view = target ? target->view : nullptr;
     }
 
     // How far the layers go, in picture pixels.
     Point MoveTo(Point pointer) const
     {
-        const TNxPoint from = document_.WindowToPictureFixed(pressed_), to = document_.WindowToPictureFixed(pointer);
+        const TNxPoint from = m_document.WindowToPictureFixed(m_pressed), to = m_document.WindowToPictureFixed(pointer);
         const auto whole = [](int32_t length) { return (length + 0x8000) >> 16; };
-        const Point held = {to_short(whole(from.y) - area_.top), to_short(whole(from.x) - area_.left)};
-        const Point moved = {to_short(area_.top + held.v + whole(to.y - from.y)),
-                             to_short(area_.left + held.h + whole(to.x - from.x))};
-        const Point snapped = snap_moving_bounds_to_guides(document_, moved, area_, held);
-        return {to_short(snapped.v - held.v - area_.top), to_short(snapped.h - held.h - area_.left)};
+        const Point held = {to_short(whole(from.y) - m_area.top), to_short(whole(from.x) - m_area.left)};
+        const Point moved = {to_short(m_area.top + held.v + whole(to.y - from.y)),
+                             to_short(m_area.left + held.h + whole(to.x - from.x))};
+        const Point snapped = snap_moving_bounds_to_guides(m_document, moved, m_area, held);
+        return {to_short(snapped.v - held.v - m_area.top), to_short(snapped.h - held.h - m_area.left)};
     }
 
     void ShowAt(Point delta)
     {
-        Point& shown = document_.view->layer_drag_offset;
+        Point& shown = m_document.view->layer_drag_offset;
         if (delta.h == shown.h && delta.v == shown.v)
             return;
-        const Rect before = moved_rect(area_, shown.h, shown.v), after = moved_rect(area_, delta.h, delta.v);
+        const Rect before = moved_rect(m_area, shown.h, shown.v), after = moved_rect(m_area, delta.h, delta.v);
         const bool leaves = !shown.h && !shown.v;
         shown = delta;
         if (leaves)
-            redraw_layer_marks(document_); // they come back with the release
+            redraw_layer_marks(m_document); // they come back with the release
         Redraw(before);
         Redraw(after);
         UpdateInfoForMoveTools({after.top, after.left}, {after.bottom, after.right}, true);
@@ -198,26 +198,26 @@ private:
 
     void Redraw(Rect area) const
     {
-        const int16_t margin = to_short(-4 * ((document_.InverseZoom() + 0x8000) >> 16));
+        const int16_t margin = to_short(-4 * ((m_document.InverseZoom() + 0x8000) >> 16));
         MacInsetRect(&area, margin, margin);
-        area = common_rect(area, document_.bounds);
+        area = common_rect(area, m_document.bounds);
         if (!is_empty_rect(area))
-            canvas_render_rect(&document_, &area);
+            canvas_render_rect(&m_document, &area);
     }
 
-    canvas& document_;
-    const Point pressed_;
-    Rect area_;
-    DropPlace place_ = DropPlace::Nowhere;
-    canvas* target_ = nullptr;
-    std::optional<Point> outlined_; // the pointer on the screen, while the other document shows where the layers go
+    canvas& m_document;
+    const Point m_pressed;
+    Rect m_area;
+    DropPlace m_place = DropPlace::Nowhere;
+    canvas* m_target = nullptr;
+    std::optional<Point> m_outlined; // the pointer on the screen, while the other document shows where the layers go
 };
 
 bool float_selection(canvas* document, bool rectangular, bool copy)
 {
     cruiser* current = document->current_layer;
     picture* source = current && current->type == CruiserType::Image ? static_cast<picture*>(current) : document;
-    const float_options options = {.rectangular = rectangular, .keep_source = copy, .switch_tool = true};
+    const FloatOptions options = {.rectangular = rectangular, .keep_source = copy, .switch_tool = true};
     if (!float_selection_to_layer(document, source, options))
         return false;
     clear_selection(document);
@@ -226,7 +226,7 @@ bool float_selection(canvas* document, bool rectangular, bool copy)
 
 void copy_dragged_layers(canvas* document, cruiser* picked)
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     if (floats_on(*picked) && picked->type == CruiserType::Image)
         drop_copy(*document, *picked);
     else
@@ -255,7 +255,7 @@ DocumentView* drag_target_view()
     return target_view;
 }
 
-void drag_layers(canvas* document, const EventRecord& press, const layer_drag_options& options)
+void drag_layers(canvas* document, const EventRecord& press, const LayerDragOptions& options)
 {
     if (shape_handle_mouse_down(*document, press) || transform_handle_mouse_down(*document, press))
         return;
@@ -276,9 +276,9 @@ void drag_layers(canvas* document, const EventRecord& press, const layer_drag_op
         return;
     const bool floated = in_selection && float_selection(document, rectangular, options.copy);
 
-    const picked_layer picked = options.use_current || floated
-                                    ? picked_layer{document->current_layer}
-                                    : layer_under_point(*document, document->WindowToPictureFixed(pressed));
+    const PickedLayer picked = options.use_current || floated
+                                   ? PickedLayer{document->current_layer}
+                                   : layer_under_point(*document, document->WindowToPictureFixed(pressed));
     if (!picked.layer && !options.use_current)
         return track_layer_marquee(document, press);
     if (!picked.layer || refuse_locked_layer(picked.layer))

@@ -4,14 +4,14 @@ struct DocumentView;
 struct EventRecord;
 struct canvas;
 
-struct layer_drag_options {
+struct LayerDragOptions {
     bool copy = false;
     bool use_current = false;      // whatever lies under the pointer
     bool inside_selection = false; // the press is known to mean the selection
 };
 
 // The layer adjuster's drag, from the press to the release: of the selected pixels, which float then, or of layers.
-void drag_layers(canvas* document, const EventRecord& press, const layer_drag_options& options);
+void drag_layers(canvas* document, const EventRecord& press, const LayerDragOptions& options);
 
 // A press of the selection tools' context menu: on the selection it drags that, without outlines.
 void context_click_in_document(canvas* document, const EventRecord& press);

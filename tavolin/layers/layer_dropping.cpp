@@ -40,9 +40,9 @@ constexpr BareScriptCommand drop_all_record = {"drop_all", 100, ScriptNeeds::Pic
 class DroppedSelection
 {
 public:
-    explicit DroppedSelection(canvas& document) : document_(document), is_wanted_(drops_select())
+    explicit DroppedSelection(canvas& document) : m_document(document), m_is_wanted(drops_select())
     {
-        if (!is_wanted_)
+        if (!m_is_wanted)
             return;
         if (const undo_stack_entry* const step = open_undo_step(); step && step->target != &document)
             undo_entry_save_layer_pixels(
@@ -55,32 +55,32 @@ public:
 
     void Add(const cruiser& item, const Rect& bounds) const
     {
-        const Rect area = common_rect(bounds, document_.Whole());
-        if (!is_wanted_ || is_empty_rect(area))
+        const Rect area = common_rect(bounds, m_document.Whole());
+        if (!m_is_wanted || is_empty_rect(area))
             return;
         const int count = rect_width(area);
         std::vector<uint32_t> dropped(count), selection(count);
         for (int v = area.top; v < area.bottom; ++v) {
             std::ranges::fill(dropped, 0xFFFFFFFF);
-            composite_item_row(&document_, item, v, area.left, count, dropped.data(), {true, true});
-            document_.pixels->pb_get(v, area.left, count, selection.data());
+            composite_item_row(&m_document, item, v, area.left, count, dropped.data(), {true, true});
+            m_document.pixels->pb_get(v, area.left, count, selection.data());
             for (int i = 0; i < count; ++i)
                 selection[i] = std::min(selection[i] & 0xFF000000, dropped[i] & 0xFF000000);
-            document_.pixels->pb_put_alpha(v, area.left, count, selection.data());
+            m_document.pixels->pb_put_alpha(v, area.left, count, selection.data());
         }
     }
 
     void Finish() const
     {
-        if (!is_wanted_)
+        if (!m_is_wanted)
             return;
-        document_.selection_is_rect = false;
-        show_new_selection(&document_);
+        m_document.selection_is_rect = false;
+        show_new_selection(&m_document);
     }
 
 private:
-    canvas& document_;
-    const bool is_wanted_;
+    canvas& m_document;
+    const bool m_is_wanted;
 };
 
 // With the pixels that it covers.
@@ -138,7 +138,7 @@ bool drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, 
         prepare_undo_rect(&document, drops_select() ? whole : area, name);
         remember_current_layer(document);
     }
-    document_progress progress(title, int64_t(dropped.size()));
+    DocumentProgress progress(title, int64_t(dropped.size()));
     const DroppedSelection selection(document);
     for (cruiser* const item : dropped) {
         if (hidden == HiddenLayers::Merged)

@@ -48,7 +48,7 @@ void duplicate_selected_layers(canvas& document)
 {
     if (!document.current_layer)
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const std::vector<cruiser*> sources = selected_layer_rows(document);
     DocumentChange change(document);
     prepare_undo_layers(int16_t(duplicate_opcode), &document);

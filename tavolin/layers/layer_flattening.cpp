@@ -83,7 +83,7 @@ void flatten_colours(canvas& document, const cruiser& item, picture& target, con
 {
     const bool on_document = &target == &document;
     const bool into_dye = !on_document && static_cast<const layer&>(target).composite_method == dye_method;
-    const item_options options = {mask == OwnMask::Applied, !on_document, into_dye};
+    const ItemOptions options = {mask == OwnMask::Applied, !on_document, into_dye};
     const int count = rect_width(area);
     const auto flatten_rows = [&](int top, int bottom) {
         std::vector<uint32_t> row(static_cast<size_t>(count));
@@ -131,14 +131,14 @@ void flatten_depth(const layer& item, picture& target, OwnMask mask)
     const int count = rect_width(area);
     std::vector<uint32_t> depth(count), added(count), pixels(count), whole(count);
     for (int v = area.top; v < area.bottom; ++v) {
-        const document_run run = {v, area.left, count};
+        const DocumentRun run = {v, area.left, count};
         read_under_run(target.depth_plane, target, run, depth.data());
         read_under_run(item.depth_plane, item, run, added.data());
         read_under_run(item.pixels, item, run, pixels.data());
         if (mask == OwnMask::Applied)
             weaken_relief(item, run, added.data(), pixels.data());
         else
-            relief_weight(item).Apply(nullptr, added.data(), pixels.data(), count);
+            ReliefWeight(item).Apply(nullptr, added.data(), pixels.data(), count);
         if (replaces) {
             read_under_run(target.pixels, target, run, whole.data());
             count_coverage_within(whole.data(), pixels.data(), count);
@@ -191,7 +191,7 @@ layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMa
 {
     if (items.empty())
         return nullptr;
-    const busy_cursor busy;
+    const BusyCursor busy;
     Rect area = bounds_of_all(*items.front());
     bool needs_depth = false;
     for (cruiser* const item : items) {
@@ -274,7 +274,7 @@ bool collapse_layers()
     if (std::ranges::any_of(rows, [](const cruiser* row) { return contains_special_layers(row); }) &&
         !confirm_collapse())
         return false;
-    owned_cruiser<layer> made(flatten_to_layer(*document, rows));
+    OwnedCruiser<layer> made(flatten_to_layer(*document, rows));
     if (!made) {
         show_alert_message(message_out_of_memory);
         return false;

@@ -42,7 +42,7 @@ LayerHit hit_text(const text_cruiser& object, TNxPoint point)
 {
     if (!object.text)
         return {};
-    const text_hit hit = text_hit_test(*object.text, point);
+    const TextHit hit = text_hit_test(*object.text, point);
     if (!hit.shadow_inside)
         return {hit.letters || hit.shadow, !hit.letters && hit.shadow};
     const bool shadow = hit.shadow > covered_by_shadow;
@@ -107,7 +107,7 @@ LayerHit hit_layer(const canvas& document, const cruiser& object, TNxPoint point
 }
 
 // What lies on top comes first: a layer's floaters before itself.
-void collect_hits(const canvas& document, const cruiser_group& holder, TNxPoint point, std::vector<picked_layer>& hits)
+void collect_hits(const canvas& document, const cruiser_group& holder, TNxPoint point, std::vector<PickedLayer>& hits)
 {
     for (const ListLink* link = holder.members.prev; link != &holder.members; link = link->prev) {
         auto& member = static_cast<cruiser&>(const_cast<ListLink&>(*link));
@@ -162,24 +162,24 @@ void draw_band(DocumentView* view, const TNxRect& band)
 
 } // namespace
 
-std::vector<picked_layer> layers_under_point(const canvas& document, TNxPoint point)
+std::vector<PickedLayer> layers_under_point(const canvas& document, TNxPoint point)
 {
-    std::vector<picked_layer> hits;
+    std::vector<PickedLayer> hits;
     collect_hits(document, document, point, hits);
     return hits;
 }
 
-picked_layer layer_under_point(canvas& document, TNxPoint point)
+PickedLayer layer_under_point(canvas& document, TNxPoint point)
 {
     cruiser* current = document.current_layer;
     if (current && !auto_select_layer())
         return {current, current->type == CruiserType::Text &&
                              hit_text(static_cast<const text_cruiser&>(*current), point).text_shadow};
-    const std::vector<picked_layer> hits = layers_under_point(document, point);
+    const std::vector<PickedLayer> hits = layers_under_point(document, point);
     if (hits.empty())
         return {};
     cruiser& shown = listed_item(document, *hits.front().layer);
-    return &shown == hits.front().layer ? hits.front() : picked_layer{&shown};
+    return &shown == hits.front().layer ? hits.front() : PickedLayer{&shown};
 }
 
 void select_layers_in_rect(canvas* document, const TNxRect& area, bool toggle)

@@ -10,14 +10,14 @@ struct cruiser;
 
 // Choosing layers in the document's window. Points are picture points, 16.16.
 
-struct picked_layer {
+struct PickedLayer {
     cruiser* layer = nullptr;
     bool text_shadow = false; // of a text, not its letters
 };
-picked_layer layer_under_point(canvas& document, TNxPoint point); // a closed group, where one holds it
+PickedLayer layer_under_point(canvas& document, TNxPoint point); // a closed group, where one holds it
 
 // All that a click there could mean, the uppermost first, also what closed groups hold.
-std::vector<picked_layer> layers_under_point(const canvas& document, TNxPoint point);
+std::vector<PickedLayer> layers_under_point(const canvas& document, TNxPoint point);
 
 // Those that the rectangle touches; `toggle` turns the selection of each around.
 void select_layers_in_rect(canvas* document, const TNxRect& area, bool toggle);

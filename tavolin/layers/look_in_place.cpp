@@ -89,18 +89,18 @@ uint32_t lighter_by(uint32_t paint, int levels)
     return made;
 }
 
-struct matched_paint {
+struct MatchedPaint {
     uint32_t paint;
     uint32_t missed; // channels that don't show the wanted colour
 };
 
 // Moves each channel to the nearest value that shows the wanted one, as far as nobody would see it on another ground.
-matched_paint nearest_match(const PaintCombiner& combiner, uint32_t below, uint32_t wanted, uint32_t paint)
+MatchedPaint nearest_match(const PaintCombiner& combiner, uint32_t below, uint32_t wanted, uint32_t paint)
 {
     constexpr int most_levels = 2, together = 16;
     const int coverage = int(255 - (paint >> 24));
     const int farthest = std::min(most_levels * 255 / std::max(coverage, 1), 255);
-    matched_paint found = {paint, 0x00FFFFFF};
+    MatchedPaint found = {paint, 0x00FFFFFF};
     std::array<uint32_t, together> tried, seen;
     for (int first = 0; found.missed != 0 && first <= 2 * farthest; first += together) {
         const int count = std::min(together, 2 * farthest + 1 - first);
@@ -145,7 +145,7 @@ uint32_t exact_paint(const PaintCombiner& combiner, uint32_t below, uint32_t wan
 {
     constexpr int few = 6;
     const bool is_dye = method == dye_method;
-    matched_paint found = nearest_match(combiner, below, wanted, paint);
+    MatchedPaint found = nearest_match(combiner, below, wanted, paint);
     const auto try_coverage = [&](int coverage) {
         uint32_t other = uint32_t(255 - coverage) << 24 | (paint & 0xFFFFFF);
         if (is_dye)
@@ -249,13 +249,13 @@ bool collect_below(const cruiser_group& holder, std::span<cruiser* const> items,
 class LentMask
 {
 public:
-    LentMask(layer& to, layer_mask_channel* mask) : to_(to) { to.layer_mask = mask; }
-    ~LentMask() { to_.layer_mask = nullptr; }
+    LentMask(layer& to, layer_mask_channel* mask) : m_to(to) { to.layer_mask = mask; }
+    ~LentMask() { m_to.layer_mask = nullptr; }
     LentMask(const LentMask&) = delete;
     LentMask& operator=(const LentMask&) = delete;
 
 private:
-    layer& to_;
+    layer& m_to;
 };
 
 // The mask of the new layer counts, too, when it has one.
@@ -264,31 +264,31 @@ class LookInPlace
 public:
     // `opens_mask`: the new layer has a mask of its own, which may change where its paint could not be seen enough.
     LookInPlace(canvas& document, std::span<cruiser* const> items, layer& made, OwnMask mask, bool opens_mask = false)
-        : document_(document),
-          items_(items),
-          made_(made),
-          mask_(mask),
-          opens_mask_(opens_mask),
-          area_(common_rect(document.Whole(), made.bounds)),
-          below_(size_t(std::max(rect_width(area_), 0))),
-          wanted_(below_),
-          shown_(below_),
-          paint_(below_),
-          seen_through_(below_.size(), 255)
+        : m_document(document),
+          m_items(items),
+          m_made(made),
+          m_mask(mask),
+          m_opens_mask(opens_mask),
+          m_area(common_rect(document.Whole(), made.bounds)),
+          m_below(size_t(std::max(rect_width(m_area), 0))),
+          m_wanted(m_below),
+          m_shown(m_below),
+          m_paint(m_below),
+          m_seen_through(m_below.size(), 255)
     {
-        collect_below(document, items, lower_);
+        collect_below(document, items, m_lower);
     }
 
     // False when the items look otherwise as one layer with this method.
     bool TakeMethod(int method)
     {
-        made_.composite_method = int16_t(method);
+        m_made.composite_method = int16_t(method);
         if (const std::optional<uint32_t> neutral = neutral_colour(method))
             OfWholeLayer().TakeLookOn(*neutral, {});
         std::atomic<bool> differs = false;
-        for (int top = area_.top; top < area_.bottom && !differs; top += rows_together)
+        for (int top = m_area.top; top < m_area.bottom && !differs; top += rows_together)
             LookAtRows(top, [&differs](const LookInPlace& look, int) {
-                if (!std::ranges::equal(look.shown_, look.wanted_,
+                if (!std::ranges::equal(look.m_shown, look.m_wanted,
                                         [](uint32_t a, uint32_t b) { return is_close(a, b, rounding_of_several); }))
                     differs = true;
             });
@@ -298,24 +298,24 @@ public:
     // False when they are more than one.
     bool TakeColoursFromBelow()
     {
-        made_.composite_method = 0;
+        m_made.composite_method = 0;
         std::optional<uint32_t> first;
         bool one_colour = true;
-        for (int v = area_.top; v < area_.bottom; ++v) {
+        for (int v = m_area.top; v < m_area.bottom; ++v) {
             Look(v);
             ReadPaint(v);
-            for (size_t i = 0; i < paint_.size(); ++i) {
-                if (is_close(shown_[i], wanted_[i], rounding) || FitsMask(i))
+            for (size_t i = 0; i < m_paint.size(); ++i) {
+                if (is_close(m_shown[i], m_wanted[i], rounding) || FitsMask(i))
                     continue;
-                paint_[i] = PaintBetween(below_[i], i);
-                first = first.value_or(below_[i]);
-                one_colour = one_colour && is_close(below_[i], *first, rounding);
+                m_paint[i] = PaintBetween(m_below[i], i);
+                first = first.value_or(m_below[i]);
+                one_colour = one_colour && is_close(m_below[i], *first, rounding);
             }
             WritePaint(v);
         }
         // Nothing lies below what is beside the picture: it will look the same when it is moved in.
-        if (area_ != made_.bounds)
-            OfWholeLayer().TakeLookOn(first.value_or(document_.paper_color) & 0xFFFFFF, area_);
+        if (m_area != m_made.bounds)
+            OfWholeLayer().TakeLookOn(first.value_or(m_document.paper_color) & 0xFFFFFF, m_area);
         return one_colour;
     }
 
@@ -323,14 +323,14 @@ public:
     // has to take away the same.
     void KeepGrains()
     {
-        for (int v = area_.top; v < area_.bottom; ++v) {
+        for (int v = m_area.top; v < m_area.bottom; ++v) {
             Look(v);
             ReadPaint(v);
-            for (size_t i = 0; i < paint_.size(); ++i)
-                if (!is_close(shown_[i], wanted_[i], rounding))
-                    paint_[i] = is_close(wanted_[i], below_[i], rounding)
-                                    ? thinnest_grain(paint_[i], {to_short(v), to_short(area_.left + int(i))})
-                                    : wanted_[i] & 0xFFFFFF;
+            for (size_t i = 0; i < m_paint.size(); ++i)
+                if (!is_close(m_shown[i], m_wanted[i], rounding))
+                    m_paint[i] = is_close(m_wanted[i], m_below[i], rounding)
+                                     ? thinnest_grain(m_paint[i], {to_short(v), to_short(m_area.left + int(i))})
+                                     : m_wanted[i] & 0xFFFFFF;
             WritePaint(v);
         }
     }
@@ -339,7 +339,7 @@ public:
     // there is no paint, as between the grains of Dissolve, none can be replaced: then all of it is added.
     void KeepRelief()
     {
-        if (!KeepHeights() && std::exchange(made_.depth_method, adding_depth) != adding_depth)
+        if (!KeepHeights() && std::exchange(m_made.depth_method, adding_depth) != adding_depth)
             KeepHeights();
     }
 
@@ -348,14 +348,14 @@ public:
     void KeepEveryLevel()
     {
         std::vector<std::vector<uint32_t>> changed(rows_together);
-        for (int top = area_.top; top < area_.bottom; top += rows_together) {
+        for (int top = m_area.top; top < m_area.bottom; top += rows_together) {
             LookAtRows(top, [&](LookInPlace& look, int v) {
                 look.ReadPaint(v);
-                changed[size_t(v - top)] = look.TakeExactPaint() ? look.paint_ : std::vector<uint32_t>();
+                changed[size_t(v - top)] = look.TakeExactPaint() ? look.m_paint : std::vector<uint32_t>();
             });
-            for (int v = top; v < std::min<int>(top + rows_together, area_.bottom); ++v)
+            for (int v = top; v < std::min<int>(top + rows_together, m_area.bottom); ++v)
                 if (std::vector<uint32_t>& row = changed[size_t(v - top)]; !row.empty()) {
-                    paint_.swap(row);
+                    m_paint.swap(row);
                     WritePaint(v);
                 }
         }
@@ -368,8 +368,8 @@ private:
     template <class Use>
     void LookAtRows(int top, const Use& use)
     {
-        const int bottom = std::min<int>(top + rows_together, area_.bottom);
-        [[maybe_unused]] const bool on_threads = MayShareRows() && int64_t(bottom - top) * rect_width(area_) > 20000;
+        const int bottom = std::min<int>(top + rows_together, m_area.bottom);
+        [[maybe_unused]] const bool on_threads = MayShareRows() && int64_t(bottom - top) * rect_width(m_area) > 20000;
         ThreadErrors errors;
 #pragma omp parallel if (on_threads)
         {
@@ -387,18 +387,18 @@ private:
 
     bool MayShareRows() const
     {
-        return std::ranges::none_of(lower_, [](const cruiser* item) { return needs_masked_copy(*item); }) &&
-               std::ranges::all_of(items_, [](const cruiser* item) { return may_read_on_threads(*item); });
+        return std::ranges::none_of(m_lower, [](const cruiser* item) { return needs_masked_copy(*item); }) &&
+               std::ranges::all_of(m_items, [](const cruiser* item) { return may_read_on_threads(*item); });
     }
 
     // False: all of it shows the wanted colours as it is.
     bool TakeExactPaint()
     {
         bool changes = false;
-        const PaintCombiner combiner = layer_float_combine_setup(&made_, false);
-        for (size_t i = 0; i < paint_.size(); ++i)
-            if (differing_channels(shown_[i], wanted_[i]) != 0) {
-                paint_[i] = exact_paint(combiner, below_[i], wanted_[i], paint_[i], made_.composite_method);
+        const PaintCombiner combiner = layer_float_combine_setup(&m_made, false);
+        for (size_t i = 0; i < m_paint.size(); ++i)
+            if (differing_channels(m_shown[i], m_wanted[i]) != 0) {
+                m_paint[i] = exact_paint(combiner, m_below[i], m_wanted[i], m_paint[i], m_made.composite_method);
                 changes = true;
             }
         return changes;
@@ -408,30 +408,30 @@ private:
     bool KeepHeights()
     {
         constexpr int same_height = 4;
-        std::vector<uint32_t> heights(paint_.size());
+        std::vector<uint32_t> heights(m_paint.size());
         bool all_kept = true;
-        for (int v = area_.top; v < area_.bottom; ++v) {
-            const document_run run = {v, area_.left, rect_width(area_)};
-            std::ranges::fill(below_, flat_composed_depth);
-            if (!document_.IsHidden())
-                add_relief(document_, run, below_.data());
-            for (const cruiser* const item : lower_)
-                AddRelief(*item, run, below_.data());
-            wanted_ = shown_ = below_;
-            for (cruiser* const item : items_)
-                for_each_shown(*item, [&](const cruiser& part) { AddRelief(part, run, wanted_.data()); });
-            AddRelief(made_, run, shown_.data());
-            if (shown_ == wanted_)
+        for (int v = m_area.top; v < m_area.bottom; ++v) {
+            const DocumentRun run = {v, m_area.left, rect_width(m_area)};
+            std::ranges::fill(m_below, flat_composed_depth);
+            if (!m_document.IsHidden())
+                add_relief(m_document, run, m_below.data());
+            for (const cruiser* const item : m_lower)
+                AddRelief(*item, run, m_below.data());
+            m_wanted = m_shown = m_below;
+            for (cruiser* const item : m_items)
+                for_each_shown(*item, [&](const cruiser& part) { AddRelief(part, run, m_wanted.data()); });
+            AddRelief(m_made, run, m_shown.data());
+            if (m_shown == m_wanted)
                 continue;
-            read_under_run(made_.depth_plane, made_, run, heights.data());
+            read_under_run(m_made.depth_plane, m_made, run, heights.data());
             ReadPaint(v);
             for (size_t i = 0; i < heights.size(); ++i)
-                if (shown_[i] != wanted_[i])
-                    heights[i] = HeightBetween(below_[i], wanted_[i], int(255 - (paint_[i] >> 24)));
-            made_.depth_plane->pb_put(v - made_.origin_v, area_.left - made_.origin_h, run.count, heights.data());
-            shown_ = below_;
-            AddRelief(made_, run, shown_.data());
-            all_kept = all_kept && std::ranges::equal(shown_, wanted_, [](uint32_t a, uint32_t b) {
+                if (m_shown[i] != m_wanted[i])
+                    heights[i] = HeightBetween(m_below[i], m_wanted[i], int(255 - (m_paint[i] >> 24)));
+            m_made.depth_plane->pb_put(v - m_made.origin_v, m_area.left - m_made.origin_h, run.count, heights.data());
+            m_shown = m_below;
+            AddRelief(m_made, run, m_shown.data());
+            all_kept = all_kept && std::ranges::equal(m_shown, m_wanted, [](uint32_t a, uint32_t b) {
                            return std::abs(int(a & 0xFFFFFF) - int(b & 0xFFFFFF)) <= same_height;
                        });
         }
@@ -441,44 +441,44 @@ private:
     // Through a soft mask little of a colour is seen: it stays what it is without the mask, unless the look needs more.
     bool FitsMask(size_t i) const
     {
-        return made_.layer_mask && (seen_through_[i] == 0 || is_close(shown_[i], wanted_[i], rounding_of_several));
+        return m_made.layer_mask && (m_seen_through[i] == 0 || is_close(m_shown[i], m_wanted[i], rounding_of_several));
     }
 
     uint32_t PaintBetween(uint32_t below, size_t i)
     {
         const auto open = [&](int least) {
-            if (opens_mask_ && least > seen_through_[i] + rounding_of_several) {
-                seen_through_[i] = uint8_t(std::min(least, 255));
-                has_opened_ = true;
+            if (m_opens_mask && least > m_seen_through[i] + rounding_of_several) {
+                m_seen_through[i] = uint8_t(std::min(least, 255));
+                m_has_opened = true;
             }
-            return int(seen_through_[i]);
+            return int(m_seen_through[i]);
         };
-        return paint_between(below, wanted_[i], int(255 - (paint_[i] >> 24)), seen_through_[i], open);
+        return paint_between(below, m_wanted[i], int(255 - (m_paint[i] >> 24)), m_seen_through[i], open);
     }
 
     LookInPlace OfWholeLayer() const
     {
         LookInPlace whole = *this;
-        whole.area_ = made_.bounds;
-        for (std::vector<uint32_t>* const row : {&whole.below_, &whole.wanted_, &whole.shown_, &whole.paint_})
-            row->resize(size_t(rect_width(whole.area_)));
-        whole.seen_through_.resize(whole.paint_.size(), 255);
+        whole.m_area = m_made.bounds;
+        for (std::vector<uint32_t>* const row : {&whole.m_below, &whole.m_wanted, &whole.m_shown, &whole.m_paint})
+            row->resize(size_t(rect_width(whole.m_area)));
+        whole.m_seen_through.resize(whole.m_paint.size(), 255);
         return whole;
     }
 
     // The paint beside `done` looks as the items do on one colour.
     void TakeLookOn(uint32_t ground, const Rect& done)
     {
-        std::ranges::fill(below_, ground);
-        for (int v = area_.top; v < area_.bottom; ++v) {
+        std::ranges::fill(m_below, ground);
+        for (int v = m_area.top; v < m_area.bottom; ++v) {
             LayItems(v);
             LayMade(v);
             ReadPaint(v);
-            for (size_t i = 0; i < paint_.size(); ++i) {
-                const int h = area_.left + int(i);
+            for (size_t i = 0; i < m_paint.size(); ++i) {
+                const int h = m_area.left + int(i);
                 const bool is_done = v >= done.top && v < done.bottom && h >= done.left && h < done.right;
-                if (!is_done && !is_close(shown_[i], wanted_[i], rounding) && !FitsMask(i))
-                    paint_[i] = PaintBetween(ground, i);
+                if (!is_done && !is_close(m_shown[i], m_wanted[i], rounding) && !FitsMask(i))
+                    m_paint[i] = PaintBetween(ground, i);
             }
             WritePaint(v);
         }
@@ -487,74 +487,74 @@ private:
     uint32_t HeightBetween(uint32_t below, uint32_t wanted, int coverage) const
     {
         const int from = int(below & 0xFFFFFF), way = int(wanted & 0xFFFFFF) - from;
-        if (made_.depth_method != replacing_depth)
+        if (m_made.depth_method != replacing_depth)
             return uint32_t(std::clamp(int(flat_depth) + way, 0, 0xFFFF));
         const int least = std::max(coverage, 1), away_from_zero = way < 0 ? 1 - least : least - 1;
         const int height = from + (way * 255 + away_from_zero) / least - composed_depth_offset;
         return uint32_t(std::clamp(height, 0, 0xFFFF));
     }
 
-    static void AddRelief(const cruiser& item, const document_run& run, uint32_t* heights)
+    static void AddRelief(const cruiser& item, const DocumentRun& run, uint32_t* heights)
     {
         if (item.type == CruiserType::Image || item.type == CruiserType::PlugIn)
             add_relief(static_cast<const layer&>(item), run, heights);
     }
 
-    void Lay(const cruiser& item, int v, std::vector<uint32_t>& onto, const item_options& options)
+    void Lay(const cruiser& item, int v, std::vector<uint32_t>& onto, const ItemOptions& options)
     {
-        composite_item_row(&document_, item, v, area_.left, int(onto.size()), onto.data(), options);
+        composite_item_row(&m_document, item, v, m_area.left, int(onto.size()), onto.data(), options);
     }
 
     void LayItems(int v)
     {
-        wanted_ = below_;
-        for (const cruiser* const item : items_)
-            Lay(*item, v, wanted_, {.own_mask = mask_ == OwnMask::Applied});
+        m_wanted = m_below;
+        for (const cruiser* const item : m_items)
+            Lay(*item, v, m_wanted, {.own_mask = m_mask == OwnMask::Applied});
     }
 
     void LayMade(int v)
     {
-        shown_ = below_;
-        Lay(made_, v, shown_, {});
+        m_shown = m_below;
+        Lay(m_made, v, m_shown, {});
     }
 
     void Look(int v)
     {
-        std::ranges::fill(below_, 0xFFFFFFFF);
-        if (!document_.IsHidden())
-            read_layer_row(&document_, v, area_.left, int(below_.size()), below_.data());
-        for (const cruiser* const item : lower_)
-            Lay(*item, v, below_, {.members = false});
+        std::ranges::fill(m_below, 0xFFFFFFFF);
+        if (!m_document.IsHidden())
+            read_layer_row(&m_document, v, m_area.left, int(m_below.size()), m_below.data());
+        for (const cruiser* const item : m_lower)
+            Lay(*item, v, m_below, {.members = false});
         LayItems(v);
         LayMade(v);
     }
 
     void ReadPaint(int v)
     {
-        made_.pixels->pb_get(v - made_.origin_v, area_.left - made_.origin_h, int(paint_.size()), paint_.data());
-        if (made_.layer_mask)
-            read_layer_mask_block(*made_.layer_mask, {to_short(v), area_.left, to_short(v + 1), area_.right},
-                                  seen_through_.data());
+        m_made.pixels->pb_get(v - m_made.origin_v, m_area.left - m_made.origin_h, int(m_paint.size()), m_paint.data());
+        if (m_made.layer_mask)
+            read_layer_mask_block(*m_made.layer_mask, {to_short(v), m_area.left, to_short(v + 1), m_area.right},
+                                  m_seen_through.data());
     }
 
     void WritePaint(int v)
     {
-        made_.pixels->pb_put(v - made_.origin_v, area_.left - made_.origin_h, int(paint_.size()), paint_.data());
-        if (std::exchange(has_opened_, false))
-            change_masks(made_, {to_short(v), area_.left, to_short(v + 1), area_.right},
-                         [this](int, int h, int) { return seen_through_[size_t(h - area_.left)]; });
+        m_made.pixels->pb_put(v - m_made.origin_v, m_area.left - m_made.origin_h, int(m_paint.size()), m_paint.data());
+        if (std::exchange(m_has_opened, false))
+            change_masks(m_made, {to_short(v), m_area.left, to_short(v + 1), m_area.right},
+                         [this](int, int h, int) { return m_seen_through[size_t(h - m_area.left)]; });
     }
 
-    canvas& document_;
-    const std::span<cruiser* const> items_;
-    layer& made_;
-    const OwnMask mask_;
-    const bool opens_mask_;
-    bool has_opened_ = false; // in the current row
-    Rect area_;
-    std::vector<const cruiser*> lower_;
-    std::vector<uint32_t> below_, wanted_, shown_, paint_;
-    std::vector<uint8_t> seen_through_; // what the mask lets pass of each pixel
+    canvas& m_document;
+    const std::span<cruiser* const> m_items;
+    layer& m_made;
+    const OwnMask m_mask;
+    const bool m_opens_mask;
+    bool m_has_opened = false; // in the current row
+    Rect m_area;
+    std::vector<const cruiser*> m_lower;
+    std::vector<uint32_t> m_below, m_wanted, m_shown, m_paint;
+    std::vector<uint8_t> m_seen_through; // what the mask lets pass of each pixel
 };
 
 bool keep_colours(LookInPlace& look, std::set<int> methods, const layer& made)
@@ -617,7 +617,7 @@ std::vector<int> methods_of_item(const cruiser& item)
 
 bool keep_look_in_place(canvas& document, std::span<cruiser* const> items, layer& made, OwnMask mask)
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     const std::set<int> methods = methods_of(items);
     LookInPlace look(document, items, made, mask);
     const bool fits_anywhere = keep_colours(look, methods, made);

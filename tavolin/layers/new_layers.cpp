@@ -138,7 +138,7 @@ layer* new_stand_in(canvas* document, const Rect& area)
     return made;
 }
 
-layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_options& options)
+layer* new_layer_in_rect(canvas* document, const Rect& area, const NewLayerOptions& options)
 {
     layer* const made =
         options.water_color ? new_water_color_layer(document, &area) : new_layer_for_rect(document, area, options.fill);

@@ -15,7 +15,7 @@ struct picture;
 
 inline constexpr uint32_t clear_pixel = 0xFF000000;
 
-struct new_layer_options {
+struct NewLayerOptions {
     bool water_color = false;
     bool above_current = false; // else on top of all others
     uint32_t fill = clear_pixel;
@@ -24,7 +24,7 @@ struct new_layer_options {
 };
 
 // On a rectangle of the document. Null, and nothing changed, when memory runs out.
-layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_options& options = {});
+layer* new_layer_in_rect(canvas* document, const Rect& area, const NewLayerOptions& options = {});
 
 // On the selected rectangle of the current document, else on all of it; tells the painter when it fails.
 layer* new_layer_command(bool water_color = false, bool above_current = false, uint32_t fill = clear_pixel);

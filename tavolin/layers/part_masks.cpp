@@ -10,7 +10,7 @@
 #include <algorithm>
 #include <vector>
 
-void hide_below(byte_area& cover, cruiser& below)
+void hide_below(ByteArea& cover, cruiser& below)
 {
     change_masks(below, cover.bounds, [&](int v, int h, int shown) {
         const int hidden = cover.Row(v)[h - cover.bounds.left];
@@ -19,10 +19,10 @@ void hide_below(byte_area& cover, cruiser& below)
     });
 }
 
-byte_area cover_of_layer(const layer& above)
+ByteArea cover_of_layer(const layer& above)
 {
     const Rect& area = above.bounds;
-    byte_area cover(area, 0);
+    ByteArea cover(area, 0);
     std::vector<uint32_t> row(size_t(std::max(rect_width(area), 0)));
     for (int v = area.top; v < area.bottom; ++v) {
         above.pixels->pb_get(v - above.origin_v, area.left - above.origin_h, int(row.size()), row.data());
@@ -37,7 +37,7 @@ void hide_below(layer& above, layer& below)
 {
     if (!below.layer_mask || !is_normal_method(below.composite_method) || !is_normal_method(above.composite_method))
         return;
-    byte_area cover = cover_of_layer(above);
+    ByteArea cover = cover_of_layer(above);
     hide_below(cover, below);
 }
 

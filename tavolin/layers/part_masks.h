@@ -11,8 +11,8 @@ struct layer;
 // that the lower one would shine through the upper.
 
 // Takes from the lower part what the upper one hides; `cover` tells how much of each pixel, from 0 to 255.
-void hide_below(byte_area& cover, cruiser& below);
-byte_area cover_of_layer(const layer& above);
+void hide_below(ByteArea& cover, cruiser& below);
+ByteArea cover_of_layer(const layer& above);
 void hide_below(layer& above, layer& below); // for normal paint: other methods are weakened one by one
 
 // Of an item and its members: `change`(row, column, value) tells what each value within the area becomes.

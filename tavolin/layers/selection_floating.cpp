@@ -79,7 +79,7 @@ void prepare_step(canvas& document, picture& source, const Rect& area, bool keep
         step->other_layers.emplace(document);
 }
 
-void record_float(const canvas& document, const float_options& options)
+void record_float(const canvas& document, const FloatOptions& options)
 {
     const uint8_t choices[2] = {options.rectangular, options.keep_source};
     record_script_header({float_opcode, 0, 18});
@@ -175,11 +175,11 @@ const ScriptCommands commands = {float_command};
 
 } // namespace
 
-bool float_selection_to_layer(canvas* document, picture* source, const float_options& options)
+bool float_selection_to_layer(canvas* document, picture* source, const FloatOptions& options)
 {
     if (!picture_has_selection(document) || refuse_locked_layer(source))
         return false;
-    const busy_cursor busy;
+    const BusyCursor busy;
     DocumentChange change(*document);
     {
         const ScriptRecordingPause pause;
@@ -193,7 +193,7 @@ bool float_selection_to_layer(canvas* document, picture* source, const float_opt
             return false;
         if (floated.masked && options.switch_tool)
             ensure_selection_tool();
-        owned_cruiser<layer> made(lift(*document, *source, floated));
+        OwnedCruiser<layer> made(lift(*document, *source, floated));
         if (!made) {
             show_alert_message(cannot_be_made);
             return false;

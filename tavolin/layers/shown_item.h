@@ -50,7 +50,7 @@ public:
     }
     ~ShownItem()
     {
-        for (cruiser* const item : hidden_)
+        for (cruiser* const item : m_hidden)
             item->flags |= cruiser_flag::hidden;
     }
     ShownItem(const ShownItem&) = delete;
@@ -62,10 +62,10 @@ private:
         if (!item.IsHidden())
             return;
         item.flags &= ~cruiser_flag::hidden;
-        hidden_.push_back(&item);
+        m_hidden.push_back(&item);
     }
 
-    std::vector<cruiser*> hidden_;
+    std::vector<cruiser*> m_hidden;
 };
 
 // Hides what floats on a layer for a while.
@@ -78,17 +78,17 @@ public:
             for (cruiser& floater : list_members<cruiser>(static_cast<cruiser_group&>(item).members))
                 if (!floater.IsHidden()) {
                     floater.flags |= cruiser_flag::hidden;
-                    shown_.push_back(&floater);
+                    m_shown.push_back(&floater);
                 }
     }
     ~HiddenFloaters()
     {
-        for (cruiser* const floater : shown_)
+        for (cruiser* const floater : m_shown)
             floater->flags &= ~cruiser_flag::hidden;
     }
     HiddenFloaters(const HiddenFloaters&) = delete;
     HiddenFloaters& operator=(const HiddenFloaters&) = delete;
 
 private:
-    std::vector<cruiser*> shown_;
+    std::vector<cruiser*> m_shown;
 };

@@ -136,7 +136,7 @@ void copy_channel(channel_item* destination)
         destination = add_alpha_channel(*document, {}, kCopyMask);
     if (!destination || destination->kind < ChannelKind::DocumentChannel)
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const MaskValues copies(*document, destination);
     if (!is_new)
         prepare_undo_of_mask(*document, *destination, copies.Place(), kCopyMask);
@@ -223,7 +223,7 @@ void copy_channel_to_layer()
     const Rect area = values.Exist() ? common_rect(target->bounds, values.Place()) : Rect{};
     if (is_empty_rect(area))
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const Rect changed = moved_rect(area, -target->origin_h, -target->origin_v);
     DocumentChange change(*document);
     prepare_undo_given_layer_rect_ex(document, target, &changed, false, kCopyMaskToFloater);
@@ -325,7 +325,7 @@ void load_selection_from_channel(canvas* document, channel_item* item, Selection
 {
     if (!document || !item || item->kind < ChannelKind::DocumentChannel)
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     record_load_selection(*item, operation);
     const mask_channel& channel = *item->channel;
     if (item->kind == ChannelKind::LayerChannel) {
@@ -350,7 +350,7 @@ bool is_opaque_in(const picture& painted, const Rect& area)
 {
     std::vector<uint32_t> pixels(size_t(rect_width(area)));
     for (int row = area.top; row < area.bottom; ++row) {
-        const document_run run = {row, area.left, rect_width(area)};
+        const DocumentRun run = {row, area.left, rect_width(area)};
         read_painted_run(painted, run.From(run.Inside(painted.bounds)), pixels.data());
         if (std::ranges::any_of(pixels, [](uint32_t pixel) { return pixel >> 24 != 0; }))
             return false;
@@ -365,13 +365,13 @@ void load_selection_from_layer(canvas* document, cruiser* source, SelectionMode 
     if (!document || !source)
         return;
     const layer* covering = as_painted_layer(source);
-    const owned_cruiser<layer> drawn(covering ? nullptr : image_of_drawing(*document, *source));
+    const OwnedCruiser<layer> drawn(covering ? nullptr : image_of_drawing(*document, *source));
     if (drawn)
         covering = drawn.get();
     const Rect area = covering ? common_rect(covering->bounds, document->Whole()) : Rect{};
     if (is_empty_rect(area))
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     DocumentChange change(*document);
     VanishingSelection before(*document);
     begin_selection_load(*document, operation);
@@ -406,7 +406,7 @@ void save_selection_to_channel(channel_item* item, const TNxStringUTF8& name, ca
 {
     if (!document || document != current_document() || (item && refuse_locked_channel(*document, *item)))
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const bool is_new = !item;
     DocumentChange change(*document);
     if (is_new)

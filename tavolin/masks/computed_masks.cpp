@@ -48,7 +48,7 @@ public:
     bool Run(const Take& take)
     {
         constexpr int16_t messages = 1, making_mask = 228;
-        const busy_cursor busy;
+        const BusyCursor busy;
         const ProgressScope progress(indexed_text(messages, making_mask));
         bool stopped = false;
         for (int v = m_area.top; v < m_area.bottom && !stopped; ++v) {

@@ -81,7 +81,7 @@ void apply_mask_to_relief(layer& object, const layer_mask_channel& mask)
 {
     if (object.type != CruiserType::Image || !database_ref_is_valid(object.depth_plane))
         return;
-    relief_weight weight(object);
+    ReliefWeight weight(object);
     weight.opacity = 0xFFFF; // the layer keeps it
     if (weight.by_coverage)
         return;

@@ -20,29 +20,29 @@ using Values = std::vector<uint8_t>;
 class MaskReplacement
 {
 public:
-    MaskReplacement(layer_mask_channel& mask, int height, int width) : mask_(mask), height_(height)
+    MaskReplacement(layer_mask_channel& mask, int height, int width) : m_mask(mask), m_height(height)
     {
-        made_ = height > 0 && width > 0 && height <= INT16_MAX && width <= INT16_MAX &&
-                new_database_ref_like(database_, mask.database.owner, (width + 3) / 4, height, mask.database);
+        m_made = height > 0 && width > 0 && height <= INT16_MAX && width <= INT16_MAX &&
+                 new_database_ref_like(m_database, mask.database.owner, (width + 3) / 4, height, mask.database);
     }
-    explicit operator bool() const { return made_; }
+    explicit operator bool() const { return m_made; }
 
     void PutRow(int row, const Values& values)
     {
-        if (row >= 0 && row < height_)
-            database_->pb_put_mask_packed(row, 0, int(values.size()), values.data());
+        if (row >= 0 && row < m_height)
+            m_database->pb_put_mask_packed(row, 0, int(values.size()), values.data());
     }
     void Commit()
     {
-        dispose_database_ref(mask_.database);
-        mask_.database = database_;
+        dispose_database_ref(m_mask.database);
+        m_mask.database = m_database;
     }
 
 private:
-    layer_mask_channel& mask_;
-    const int height_;
-    bool made_;
-    picture_database database_;
+    layer_mask_channel& m_mask;
+    const int m_height;
+    bool m_made;
+    picture_database m_database;
 };
 
 Values mask_row(const layer_mask_channel& mask, int row)
@@ -185,7 +185,7 @@ void rotate_layer_mask(layer_mask_channel& mask, double radians, Rect& area, uin
 
 void scale_layer_mask(layer_mask_channel& mask, double horizontal, double vertical)
 {
-    resample_job job;
+    ResampleJob job;
     job.format = RowFormat::Mask;
     job.source_width = rect_width(mask.mask_area);
     job.source_height = rect_height(mask.mask_area);

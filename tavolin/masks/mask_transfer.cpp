@@ -133,8 +133,8 @@ void layer_to_selection(canvas& document, const picture& covering, SelectionMode
     std::vector<uint32_t> pixels(size_t(document.width));
     combine_selection(document, operation, [&](int v, std::vector<uint8_t>& selected) {
         std::ranges::fill(selected, uint8_t(0));
-        const document_run run = {v, 0, document.width};
-        const document_run::Part part = run.Inside(covering.bounds);
+        const DocumentRun run = {v, 0, document.width};
+        const DocumentRun::Part part = run.Inside(covering.bounds);
         if (part.count == 0)
             return;
         read_painted_run(covering, run.From(part), pixels.data());
@@ -143,7 +143,7 @@ void layer_to_selection(canvas& document, const picture& covering, SelectionMode
     });
 }
 
-uint32_t sample_channel_bilinear(const picture_record* owner, const mask_channel* channel, Fixed x, Fixed y)
+uint32_t sample_channel_bilinear(const PictureRecord* owner, const mask_channel* channel, Fixed x, Fixed y)
 {
     const auto inside = [](Fixed position, int size) {
         const int64_t last = size * int64_t(65536) - 65537;
@@ -160,7 +160,7 @@ uint32_t sample_channel_bilinear(const picture_record* owner, const mask_channel
     return uint32_t(mixed(left, right, x & 0xFFFF)) << 24;
 }
 
-uint32_t sample_channel_nearest(const picture_record* owner, const mask_channel* channel, int x, int y)
+uint32_t sample_channel_nearest(const PictureRecord* owner, const mask_channel* channel, int x, int y)
 {
     wrap_or_clamp_pixel_position(x, y, *owner);
     return channel->database->GetMaskPixel(y, x);

@@ -10,7 +10,7 @@ struct channel_item;
 struct layer_mask_channel;
 struct mask_channel;
 struct picture;
-struct picture_record;
+struct PictureRecord;
 
 // Moving values between a document's selection and its channels, and small operations on channels.
 
@@ -27,8 +27,8 @@ void selection_to_layer_mask(const canvas& document, layer_mask_channel& mask, S
 void layer_to_selection(canvas& document, const picture& covering, SelectionMode operation);
 
 // The value in the top byte. The first takes 16.16 positions, with pixel centres at a half.
-uint32_t sample_channel_bilinear(const picture_record* owner, const mask_channel* channel, Fixed x, Fixed y);
-uint32_t sample_channel_nearest(const picture_record* owner, const mask_channel* channel, int x, int y);
+uint32_t sample_channel_bilinear(const PictureRecord* owner, const mask_channel* channel, Fixed x, Fixed y);
+uint32_t sample_channel_nearest(const PictureRecord* owner, const mask_channel* channel, int x, int y);
 
 // As a whole, with the document.
 void flip_channel_horizontal(const canvas& document, mask_channel* channel);

@@ -37,7 +37,7 @@ std::unique_ptr<NativeBitmap> draw_texture(const std::string& paper)
     constexpr uint32_t white = 0xFFFFFF;
     const ScriptRecordingPause pause;
     const PaperInstead shown(paper);
-    const owned_cruiser<canvas> document(new_document(document_side, document_side, {}, white, false));
+    const OwnedCruiser<canvas> document(new_document(document_side, document_side, {}, white, false));
     if (!document || !shown.IsSelected())
         return nullptr;
     keep_current_paper(*document);

@@ -45,7 +45,7 @@ bool is_same_file(const std::wstring& a, const std::wstring& b)
 
 std::vector<uint8_t> file_header(OSType type, const std::initializer_list<int32_t>& numbers)
 {
-    big_endian_writer header;
+    BigEndianWriter header;
     header.Add(type);
     for (const int32_t number : numbers)
         header.Add(number);
@@ -60,7 +60,7 @@ bool AttrLibrary::Create(const std::wstring& path, OSType type)
 {
     std::vector<uint8_t> page = file_header(type, {no_page, 0, no_page, 0, file_header_size, 1, 0, 1});
     page.resize(page_size);
-    big_endian_writer record;
+    BigEndianWriter record;
     record.Add(page_size - file_header_size);
     record.Add(free_type);
     record.Add(int64_t(0));
@@ -75,7 +75,7 @@ bool AttrLibrary::IsOpen(const std::wstring& path)
 {
     return std::ranges::any_of(open_libraries(), [&path](const std::weak_ptr<AttrLibrary>& open) {
         const std::shared_ptr<AttrLibrary> library = open.lock();
-        return library && is_same_file(library->path_, path);
+        return library && is_same_file(library->m_path, path);
     });
 }
 
@@ -83,7 +83,7 @@ std::shared_ptr<AttrLibrary> AttrLibrary::Open(const std::wstring& path)
 {
     std::erase_if(open_libraries(), [](const auto& library) { return library.expired(); });
     for (const auto& open : open_libraries())
-        if (std::shared_ptr<AttrLibrary> library = open.lock(); library && is_same_file(library->path_, path))
+        if (std::shared_ptr<AttrLibrary> library = open.lock(); library && is_same_file(library->m_path, path))
             return library;
 
     const std::string name = to_path(path).string();
@@ -102,12 +102,12 @@ std::shared_ptr<AttrLibrary> AttrLibrary::Open(const std::wstring& path)
 
 AttrLibrary::~AttrLibrary()
 {
-    close(file_);
+    close(m_file);
 }
 
 std::wstring AttrLibrary::GetFileName() const
 {
-    return to_wide(to_path(path_).filename());
+    return to_wide(to_path(m_path).filename());
 }
 
 std::optional<AttrLibrary::Header> AttrLibrary::HeaderOf(int file)
@@ -116,7 +116,7 @@ std::optional<AttrLibrary::Header> AttrLibrary::HeaderOf(int file)
     struct stat status;
     if (pread(file, bytes.data(), bytes.size(), 0) != ssize_t(bytes.size()) || fstat(file, &status) != 0)
         return {};
-    big_endian_reader fields(bytes);
+    BigEndianReader fields(bytes);
     Header header;
     header.type = fields.Get<uint32_t>();
     header.free_page = fields.Get<int32_t>();
@@ -134,80 +134,80 @@ std::optional<AttrLibrary::Header> AttrLibrary::HeaderOf(int file)
 int AttrLibrary::FollowPath() const
 {
     struct stat ours = {}, theirs = {};
-    const std::string name = to_path(path_).string();
-    if (turns_ > 0 || fstat(file_, &ours) != 0 || stat(name.c_str(), &theirs) != 0 ||
+    const std::string name = to_path(m_path).string();
+    if (m_turns > 0 || fstat(m_file, &ours) != 0 || stat(name.c_str(), &theirs) != 0 ||
         (ours.st_ino == theirs.st_ino && ours.st_dev == theirs.st_dev))
-        return file_;
-    const int now = open(name.c_str(), (read_only_ ? O_RDONLY : O_RDWR) | O_CLOEXEC);
+        return m_file;
+    const int now = open(name.c_str(), (m_read_only ? O_RDONLY : O_RDWR) | O_CLOEXEC);
     const std::optional<Header> header = HeaderOf(now);
-    if (header && header->type == header_.type)
-        dup3(now, file_, O_CLOEXEC);
+    if (header && header->type == m_header.type)
+        dup3(now, m_file, O_CLOEXEC);
     if (now >= 0)
         close(now);
-    return file_;
+    return m_file;
 }
 
 int AttrLibrary::StandAtPath()
 {
-    if (turns_ > 0 || read_only_)
-        return file_;
-    const std::string name = to_path(path_).string();
+    if (m_turns > 0 || m_read_only)
+        return m_file;
+    const std::string name = to_path(m_path).string();
     if (access(name.c_str(), F_OK) != 0)
-        return_to_path(file_, name);
+        return_to_path(m_file, name);
     FollowPath();
     struct stat status = {};
-    is_deleted_ = fstat(file_, &status) == 0 && status.st_nlink == 0;
-    return file_;
+    m_is_deleted = fstat(m_file, &status) == 0 && status.st_nlink == 0;
+    return m_file;
 }
 
 bool AttrLibrary::ReadHeader() const
 {
-    const std::optional<Header> header = HeaderOf(file_);
+    const std::optional<Header> header = HeaderOf(m_file);
     if (header)
-        header_ = *header;
+        m_header = *header;
     return header.has_value();
 }
 
 bool AttrLibrary::WriteHeader()
 {
-    return Write(
-        0, file_header(header_.type, {header_.free_page, header_.free_pages, header_.next_run, header_.free_record.page,
-                                      header_.free_record.offset, header_.free_records, header_.items, header_.pages}));
+    return Write(0, file_header(m_header.type,
+                                {m_header.free_page, m_header.free_pages, m_header.next_run, m_header.free_record.page,
+                                 m_header.free_record.offset, m_header.free_records, m_header.items, m_header.pages}));
 }
 
 bool AttrLibrary::AddToItemCount(int change)
 {
     const Turn turn(*this);
-    header_.items = std::max(header_.items + change, 0);
+    m_header.items = std::max(m_header.items + change, 0);
     return WriteHeader();
 }
 
 bool AttrLibrary::ReachDisk()
 {
-    return fdatasync(file_) == 0;
+    return fdatasync(m_file) == 0;
 }
 
 // --- Bytes
 
 bool AttrLibrary::Read(int64_t place, std::span<uint8_t> bytes) const
 {
-    return pread(file_, bytes.data(), bytes.size(), place) == ssize_t(bytes.size());
+    return pread(m_file, bytes.data(), bytes.size(), place) == ssize_t(bytes.size());
 }
 
 bool AttrLibrary::Write(int64_t place, std::span<const uint8_t> bytes)
 {
-    return !read_only_ && !is_deleted_ && pwrite(file_, bytes.data(), bytes.size(), place) == ssize_t(bytes.size());
+    return !m_read_only && !m_is_deleted && pwrite(m_file, bytes.data(), bytes.size(), place) == ssize_t(bytes.size());
 }
 
 int32_t AttrLibrary::ReadNumber(int64_t place) const
 {
     std::array<uint8_t, 4> bytes;
-    return Read(place, bytes) ? big_endian_reader(bytes).Get<int32_t>() : -1;
+    return Read(place, bytes) ? BigEndianReader(bytes).Get<int32_t>() : -1;
 }
 
 bool AttrLibrary::WriteNumbers(int64_t place, std::initializer_list<int32_t> numbers)
 {
-    big_endian_writer fields;
+    BigEndianWriter fields;
     for (const int32_t number : numbers)
         fields.Add(number);
     return Write(place, fields.bytes());
@@ -217,28 +217,28 @@ bool AttrLibrary::WriteNumbers(int64_t place, std::initializer_list<int32_t> num
 
 int32_t AttrLibrary::AddPages(int count)
 {
-    const int32_t first = header_.pages;
-    if (read_only_ || count > INT32_MAX - first ||
-        posix_fallocate(file_, int64_t(first) * page_size, int64_t(count) * page_size) != 0)
+    const int32_t first = m_header.pages;
+    if (m_read_only || count > INT32_MAX - first ||
+        posix_fallocate(m_file, int64_t(first) * page_size, int64_t(count) * page_size) != 0)
         return no_page;
-    header_.pages += count;
+    m_header.pages += count;
     return WriteHeader() ? first : no_page;
 }
 
 int32_t AttrLibrary::TakePage()
 {
-    const int32_t page = header_.free_page;
-    if (page < 1 || page >= header_.pages || header_.free_pages < 1)
+    const int32_t page = m_header.free_page;
+    if (page < 1 || page >= m_header.pages || m_header.free_pages < 1)
         return AddPages(1);
-    header_.free_page = ReadNumber(int64_t(page) * page_size);
-    --header_.free_pages;
+    m_header.free_page = ReadNumber(int64_t(page) * page_size);
+    --m_header.free_pages;
     return WriteHeader() ? page : no_page;
 }
 
 bool AttrLibrary::ReserveFreePages(int count)
 {
     const Turn turn(*this);
-    const int missing = count - std::max(header_.free_pages, 0);
+    const int missing = count - std::max(m_header.free_pages, 0);
     if (missing <= 0)
         return true;
     const int32_t first = AddPages(missing);
@@ -250,10 +250,10 @@ bool AttrLibrary::ReserveFreePages(int count)
 void AttrLibrary::FreePage(int32_t page)
 {
     const Turn turn(*this);
-    if (page < 1 || page >= header_.pages || !WriteNumbers(int64_t(page) * page_size, {header_.free_page}))
+    if (page < 1 || page >= m_header.pages || !WriteNumbers(int64_t(page) * page_size, {m_header.free_page}))
         return;
-    header_.free_page = page;
-    ++header_.free_pages;
+    m_header.free_page = page;
+    ++m_header.free_pages;
     WriteHeader();
 }
 
@@ -263,7 +263,7 @@ int32_t AttrLibrary::WriteTile(std::span<const uint32_t> pixels)
     const int32_t page = TakePage();
     if (page == no_page)
         return no_page;
-    big_endian_writer bytes;
+    BigEndianWriter bytes;
     for (const uint32_t pixel : pixels)
         bytes.Add(pixel);
     if (Write(int64_t(page) * page_size, bytes.bytes()))
@@ -275,9 +275,9 @@ int32_t AttrLibrary::WriteTile(std::span<const uint32_t> pixels)
 bool AttrLibrary::ReadTile(int32_t page, std::span<uint32_t> pixels) const
 {
     std::vector<uint8_t> bytes(pixels.size() * 4);
-    if (page < 1 || page >= header_.pages || !Read(int64_t(page) * page_size, bytes))
+    if (page < 1 || page >= m_header.pages || !Read(int64_t(page) * page_size, bytes))
         return false;
-    big_endian_reader words(bytes);
+    BigEndianReader words(bytes);
     for (uint32_t& pixel : pixels)
         pixel = words.Get<uint32_t>();
     return true;
@@ -287,7 +287,7 @@ bool AttrLibrary::ReadTile(int32_t page, std::span<uint32_t> pixels) const
 
 bool AttrLibrary::HoldsRecord(Location location) const
 {
-    return location.page >= 0 && location.page < header_.pages &&
+    return location.page >= 0 && location.page < m_header.pages &&
            location.offset >= (location.page == 0 ? file_header_size : page_header_size) &&
            location.offset <= page_size - record_header_size;
 }
@@ -297,10 +297,10 @@ AttrLibrary::RecordHeader AttrLibrary::ReadRecordHeader(Location location) const
     std::array<uint8_t, 8> bytes;
     if (!HoldsRecord(location) || !Read(place_of(location), bytes))
         return {};
-    big_endian_reader fields(bytes);
+    BigEndianReader fields(bytes);
     const RecordHeader header = {fields.Get<int32_t>(), fields.Get<uint32_t>()};
-    const bool sound =
-        header.length >= record_header_size && place_of(location) + header.length <= int64_t(header_.pages) * page_size;
+    const bool sound = header.length >= record_header_size &&
+                       place_of(location) + header.length <= int64_t(m_header.pages) * page_size;
     return sound ? header : RecordHeader();
 }
 
@@ -321,7 +321,7 @@ std::vector<AttrLibrary::Location> AttrLibrary::FindRecords(OSType type) const
     ReadHeader();
     std::vector<Location> found;
     int32_t page = 0;
-    for (int runs = 0; page != no_page && runs < header_.pages; ++runs) {
+    for (int runs = 0; page != no_page && runs < m_header.pages; ++runs) {
         Location location = {page, page == 0 ? file_header_size : page_header_size};
         while (HoldsRecord(location)) {
             const RecordHeader header = ReadRecordHeader(location);
@@ -332,7 +332,7 @@ std::vector<AttrLibrary::Location> AttrLibrary::FindRecords(OSType type) const
             location.offset += std::min(header.length, page_size);
         }
         page = ReadNumber(page == 0 ? next_run_place : int64_t(page) * page_size);
-        if (page < 1 || page >= header_.pages)
+        if (page < 1 || page >= m_header.pages)
             break;
     }
     return found;
@@ -342,9 +342,9 @@ AttrLibrary::Location AttrLibrary::AddRecord(OSType type, std::span<const uint8_
 {
     const Turn turn(*this);
     constexpr size_t longest = 1 << 30;
-    if (read_only_ || payload.size() > longest)
+    if (m_read_only || payload.size() > longest)
         return {};
-    big_endian_writer header;
+    BigEndianWriter header;
     header.Add(int32_t(payload.size() + record_header_size));
     header.Add(type);
     header.Add(int64_t(0));
@@ -370,7 +370,7 @@ AttrLibrary::Location AttrLibrary::WriteIntoFreeRecord(std::span<const uint8_t> 
 {
     const auto length = int32_t(record.size());
     Location before;
-    Location location = header_.free_record;
+    Location location = m_header.free_record;
     for (int steps = 0; location && steps < most_steps; ++steps) {
         const RecordHeader header = ReadRecordHeader(location);
         if (header.type != free_type || header.length < free_record_size)
@@ -378,10 +378,10 @@ AttrLibrary::Location AttrLibrary::WriteIntoFreeRecord(std::span<const uint8_t> 
         if (header.length == length) {
             const Location next = ReadFreeLink(location);
             if (!before)
-                header_.free_record = next;
+                m_header.free_record = next;
             else if (!WriteNumbers(place_of(before) + record_header_size, {next.page, next.offset}))
                 return {};
-            --header_.free_records;
+            --m_header.free_records;
             return WriteHeader() && Write(place_of(location), record) ? location : Location();
         }
         if (header.length > length + free_record_size) {
@@ -400,9 +400,9 @@ int32_t AttrLibrary::StartRun(int pages)
 {
     const int32_t first = pages == 1 ? TakePage() : AddPages(pages);
     if (first == no_page ||
-        !WriteNumbers(int64_t(first) * page_size, {header_.next_run, pages * page_size, 0, 0, 0, 0}))
+        !WriteNumbers(int64_t(first) * page_size, {m_header.next_run, pages * page_size, 0, 0, 0, 0}))
         return no_page;
-    header_.next_run = first;
+    m_header.next_run = first;
     return WriteHeader() ? first : no_page;
 }
 
@@ -426,18 +426,18 @@ AttrLibrary::Location AttrLibrary::WriteIntoRunOfItsOwn(std::span<const uint8_t>
 
 bool AttrLibrary::PushFreeRecord(Location location, int32_t length)
 {
-    const Location next = header_.free_record;
+    const Location next = m_header.free_record;
     if (!WriteNumbers(place_of(location), {length, int32_t(free_type), 0, 0, next.page, next.offset}))
         return false;
-    header_.free_record = location;
-    ++header_.free_records;
+    m_header.free_record = location;
+    ++m_header.free_records;
     return WriteHeader();
 }
 
 bool AttrLibrary::RewriteRecord(Location location, std::span<const uint8_t> payload)
 {
     const RecordHeader header = ReadRecordHeader(location);
-    return !read_only_ && header.type != free_type && size_t(header.length) >= payload.size() + record_header_size &&
+    return !m_read_only && header.type != free_type && size_t(header.length) >= payload.size() + record_header_size &&
            Write(place_of(location) + record_header_size, payload);
 }
 

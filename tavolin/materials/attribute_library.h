@@ -45,11 +45,11 @@ public:
     ~AttrLibrary();
     AttrLibrary(const AttrLibrary&) = delete;
 
-    OSType GetType() const { return header_.type; }
-    const std::wstring& GetPath() const { return path_; }
+    OSType GetType() const { return m_header.type; }
+    const std::wstring& GetPath() const { return m_path; }
     std::wstring GetFileName() const;
-    bool IsReadOnly() const { return read_only_; }
-    int GetItemCount() const { return header_.items; }
+    bool IsReadOnly() const { return m_read_only; }
+    int GetItemCount() const { return m_header.items; }
     bool AddToItemCount(int change);
     bool ReachDisk(); // all that was written; only now a disk tells that it fails
 
@@ -57,7 +57,7 @@ public:
     class Turn : public FileTurn
     {
     public:
-        explicit Turn(AttrLibrary& library) : FileTurn(library.StandAtPath(), library.turns_)
+        explicit Turn(AttrLibrary& library) : FileTurn(library.StandAtPath(), library.m_turns)
         {
             if (IsFirst())
                 library.ReadHeader();
@@ -94,7 +94,7 @@ private:
     };
 
     AttrLibrary(int file, std::wstring path, bool read_only)
-        : file_(file), path_(std::move(path)), read_only_(read_only)
+        : m_file(file), m_path(std::move(path)), m_read_only(read_only)
     {
     }
 
@@ -119,10 +119,10 @@ private:
     Location WriteIntoRunOfItsOwn(std::span<const uint8_t> record);
     bool PushFreeRecord(Location location, int32_t length);
 
-    const int file_;
-    const std::wstring path_;
-    const bool read_only_;
-    mutable Header header_; // as the file had it last
-    int turns_ = 0;
-    bool is_deleted_ = false; // and cannot be put back: what is written would go with the program
+    const int m_file;
+    const std::wstring m_path;
+    const bool m_read_only;
+    mutable Header m_header; // as the file had it last
+    int m_turns = 0;
+    bool m_is_deleted = false; // and cannot be put back: what is written would go with the program
 };

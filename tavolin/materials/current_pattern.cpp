@@ -34,8 +34,8 @@ namespace
 constexpr Fixed one = 0x10000;
 
 struct Pattern {
-    owned_cruiser<layer> picture;
-    library_item_place place;
+    OwnedCruiser<layer> picture;
+    LibraryItemPlace place;
     Fixed scale = one;
     Fixed offset = 0; // part of a tile
 };
@@ -46,9 +46,9 @@ Pattern& pattern()
     return current;
 }
 
-owned_cruiser<layer> scaled_copy(const layer& original, Fixed scale)
+OwnedCruiser<layer> scaled_copy(const layer& original, Fixed scale)
 {
-    owned_cruiser<layer> made =
+    OwnedCruiser<layer> made =
         scaled_layer(original, scaled_side(original.height, scale), scaled_side(original.width, scale));
     if (!made)
         return nullptr;
@@ -61,10 +61,10 @@ owned_cruiser<layer> scaled_copy(const layer& original, Fixed scale)
     return made;
 }
 
-owned_cruiser<layer> load_pattern(const library_item_place& item, Fixed scale)
+OwnedCruiser<layer> load_pattern(const LibraryItemPlace& item, Fixed scale)
 {
     cruiser* const loaded = item.library ? load_library_item(*item.library, item.name) : nullptr;
-    owned_cruiser<layer> tile(dynamic_cast<layer*>(loaded));
+    OwnedCruiser<layer> tile(dynamic_cast<layer*>(loaded));
     if (loaded && !tile)
         release_cruiser(loaded);
     return tile && scale != one ? scaled_copy(*tile, scale) : std::move(tile);
@@ -84,10 +84,10 @@ Fixed fraction_of(const picture& tile)
 }
 
 // The old one goes when nothing points to it any more.
-void use_pattern(owned_cruiser<layer> picture, bool keep_clone_source)
+void use_pattern(OwnedCruiser<layer> picture, bool keep_clone_source)
 {
     const bool was_source = clone_points().clone_source == get_current_pattern();
-    const owned_cruiser<layer> old = std::exchange(pattern().picture, std::move(picture));
+    const OwnedCruiser<layer> old = std::exchange(pattern().picture, std::move(picture));
     if (!keep_clone_source || was_source)
         make_clone_source(*pattern().picture);
     for (const int16_t object :
@@ -157,7 +157,7 @@ const std::string& get_current_pattern_name()
     return pattern().place.name;
 }
 
-const library_item_place& current_pattern_place()
+const LibraryItemPlace& current_pattern_place()
 {
     return pattern().place;
 }
@@ -165,7 +165,7 @@ const library_item_place& current_pattern_place()
 std::vector<std::string> pattern_names()
 {
     std::vector<std::string> names;
-    for (const library_item_place& item : list_material_items(MaterialKind::Patterns))
+    for (const LibraryItemPlace& item : list_material_items(MaterialKind::Patterns))
         names.push_back(item.name);
     return names;
 }
@@ -175,9 +175,9 @@ bool select_pattern_by_name(const std::string& name, bool keep_clone_source)
     return select_pattern_entry(find_material_item(MaterialKind::Patterns, name), keep_clone_source);
 }
 
-bool select_pattern_entry(const library_item_place& item, bool keep_clone_source)
+bool select_pattern_entry(const LibraryItemPlace& item, bool keep_clone_source)
 {
-    owned_cruiser<layer> tile = load_pattern(item, one);
+    OwnedCruiser<layer> tile = load_pattern(item, one);
     if (!tile)
         return false;
     pattern().place = item;
@@ -192,7 +192,7 @@ bool select_pattern_entry(const library_item_place& item, bool keep_clone_source
 bool ensure_pattern(bool keep_clone_source)
 {
     return get_current_pattern() ||
-           std::ranges::any_of(list_material_items(MaterialKind::Patterns), [&](const library_item_place& item) {
+           std::ranges::any_of(list_material_items(MaterialKind::Patterns), [&](const LibraryItemPlace& item) {
                return select_pattern_entry(item, keep_clone_source);
            });
 }
@@ -249,7 +249,7 @@ void set_pattern_tiles(const PatternTiles& tiles)
 
 void set_pattern_scale(Fixed scale)
 {
-    owned_cruiser<layer> tile = get_current_pattern() ? load_pattern(pattern().place, scale) : nullptr;
+    OwnedCruiser<layer> tile = get_current_pattern() ? load_pattern(pattern().place, scale) : nullptr;
     if (!tile)
         return;
     set_wrap_shift(*tile, get_current_pattern()->wrap_kind, pattern().offset);
@@ -302,7 +302,7 @@ void clone_from_pattern()
 void check_out_pattern_document()
 {
     ensure_pattern();
-    const library_item_place item = pattern().place;
+    const LibraryItemPlace item = pattern().place;
     canvas* const tile = !item.library            ? nullptr
                          : pattern().scale == one ? load_library_item_as_document(*item.library, item.name)
                                                   : document_made_of(*pattern().picture);

@@ -7,7 +7,7 @@
 #include <vector>
 
 struct canvas;
-struct library_item_place;
+struct LibraryItemPlace;
 struct picture;
 
 // The pattern that fills and cloning brushes paint with: an item of the pattern libraries, whose picture repeats in all
@@ -16,12 +16,12 @@ struct picture;
 picture* get_current_pattern(); // null: none was chosen yet
 picture* tiled_picture();       // a document that was made the pattern, while it is cloned, else the current pattern
 const std::string& get_current_pattern_name(); // as the library has it
-const library_item_place& current_pattern_place();
+const LibraryItemPlace& current_pattern_place();
 
 std::vector<std::string> pattern_names(); // those of the painter's own library first
 
 // Both libraries may have a pattern of a name: lists tell which one they mean. False: it is not there.
-bool select_pattern_entry(const library_item_place& item, bool keep_clone_source = false);
+bool select_pattern_entry(const LibraryItemPlace& item, bool keep_clone_source = false);
 bool select_pattern_by_name(const std::string& name, bool keep_clone_source = false);
 bool ensure_pattern(bool keep_clone_source = false);   // the one in use, else the first
 void forget_pattern();                                 // when the program ends

@@ -197,7 +197,7 @@ std::optional<Gradation> read_gradation(std::span<const uint8_t> bytes)
 
 std::vector<uint8_t> write_gradation(const Gradation& gradation)
 {
-    big_endian_writer record;
+    BigEndianWriter record;
     const bool has_points = !gradation.points.empty();
     const size_t count = has_points ? gradation.points.size() : gradation.colours.size();
     record.Add(int16_t(has_points ? kPoints : gradation.of_current_colours ? kEvenColours : kCapturedColours));

@@ -15,10 +15,10 @@ constexpr int type_height = 40;
 } // namespace
 
 GradientsPalette::GradientsPalette()
-    : selector(Add(make_gradient_selector())),
-      ring(Add(make_gradient_ring())),
-      types(Add(make_gradient_types())),
-      orders(Add(make_gradient_orders()))
+    : m_selector(Add(make_gradient_selector())),
+      m_ring(Add(make_gradient_ring())),
+      m_types(Add(make_gradient_types())),
+      m_orders(Add(make_gradient_orders()))
 {
 }
 
@@ -38,12 +38,12 @@ void GradientsPalette::Layout(int width, int)
     const int edge = theme::scaled(margin), between = theme::scaled(gap);
     const int right = width - edge;
     int top = edge, bottom = edge + theme::scaled(selector_height);
-    selector->SetPlace({edge, top, right, bottom});
+    m_selector->SetPlace({edge, top, right, bottom});
 
     top = bottom + between;
     bottom = top + theme::scaled(ring_height);
     const int beside = edge + theme::scaled(ring_size) + between, middle = top + theme::scaled(type_height);
-    ring->SetPlace({edge, top, beside - between, bottom});
-    types->SetPlace({beside, top, right, middle});
-    orders->SetPlace({beside, middle + between / 2, right, bottom});
+    m_ring->SetPlace({edge, top, beside - between, bottom});
+    m_types->SetPlace({beside, top, right, middle});
+    m_orders->SetPlace({beside, middle + between / 2, right, bottom});
 }

@@ -15,8 +15,8 @@ protected:
     void Layout(int width, int height) override;
 
 private:
-    PaletteItem* selector;
-    PaletteItem* ring;
-    PaletteItem* types;
-    PaletteItem* orders;
+    PaletteItem* m_selector;
+    PaletteItem* m_ring;
+    PaletteItem* m_types;
+    PaletteItem* m_orders;
 };

@@ -45,10 +45,10 @@ std::string portfolio_name()
 
 constexpr LibraryItemCommand placing_item = {"portfolio_place", place_opcode}, carrying = {"floater_body", 170};
 
-owned_cruiser<cruiser> load_item(canvas& document, const std::string& name, Point corner)
+OwnedCruiser<cruiser> load_item(canvas& document, const std::string& name, Point corner)
 {
     const std::shared_ptr<AttrLibrary> library = portfolio_library();
-    return owned_cruiser<cruiser>(library ? load_library_item_into(document, *library, name, corner) : nullptr);
+    return OwnedCruiser<cruiser>(library ? load_library_item_into(document, *library, name, corner) : nullptr);
 }
 
 // Groups have no such body, and are brought as they are placed.
@@ -69,10 +69,10 @@ void carry_group(cruiser& group, const std::string& name, Point corner)
     });
 }
 
-owned_cruiser<cruiser> brought_group(canvas& document, const std::string& name, Point recorded, Point corner)
+OwnedCruiser<cruiser> brought_group(canvas& document, const std::string& name, Point recorded, Point corner)
 {
     const std::shared_ptr<const std::string> packed = brought_file(name_of_group(name, recorded));
-    owned_cruiser<cruiser> group = packed ? unpack_object(*packed).object : nullptr;
+    OwnedCruiser<cruiser> group = packed ? unpack_object(*packed).object : nullptr;
     if (group)
         offset_layer(&document, group.get(), corner.h - recorded.h, corner.v - recorded.v);
     return group;
@@ -99,7 +99,7 @@ struct Placed {
     Point corner;
 };
 
-bool put_item(canvas& document, const Placed& placed, owned_cruiser<cruiser> item, bool above_current)
+bool put_item(canvas& document, const Placed& placed, OwnedCruiser<cruiser> item, bool above_current)
 {
     if (!item)
         return false;
@@ -122,7 +122,7 @@ bool place_nothing(canvas& document, const Placed& placed)
 {
     const auto [v, h] = placed.corner;
     const Rect area = {v, h, to_short(v + 1), to_short(h + 1)};
-    return put_item(document, placed, owned_cruiser<cruiser>(new_stand_in(&document, area)), false);
+    return put_item(document, placed, OwnedCruiser<cruiser>(new_stand_in(&document, area)), false);
 }
 
 // --- Scripts
@@ -251,7 +251,7 @@ bool place_portfolio_item(canvas& document, const std::string& name, Point middl
     const AgreedCommand agreed; // before there is a layer above the one that the tool works on
     if (!agreed)
         return false;
-    const owned_cruiser<cruiser> item = load_item(document, name, {});
+    const OwnedCruiser<cruiser> item = load_item(document, name, {});
     const auto corner = [&] {
         return Point{to_short(middle.v - rect_height(item->bounds) / 2),
                      to_short(middle.h - rect_width(item->bounds) / 2)};

@@ -27,10 +27,10 @@ constexpr size_t nozzle_words = 28, pattern_words = 22, layer_words = 24;
 
 struct Body {
     std::array<int32_t, nozzle_words> header = {}; // height, width, and what the kind has besides
-    owned_cruiser<layer> picture;
+    OwnedCruiser<layer> picture;
 };
 
-void read_rows(big_endian_reader& words, const layer& picture, const picture_database& target)
+void read_rows(BigEndianReader& words, const layer& picture, const picture_database& target)
 {
     std::vector<uint32_t> row(size_t(picture.width), 0);
     for (int v = 0; v < picture.height; ++v) {
@@ -39,7 +39,7 @@ void read_rows(big_endian_reader& words, const layer& picture, const picture_dat
     }
 }
 
-void write_rows(big_endian_writer& words, const layer& picture, const Rect& area, const picture_database& source)
+void write_rows(BigEndianWriter& words, const layer& picture, const Rect& area, const picture_database& source)
 {
     std::vector<uint32_t> row(size_t(rect_width(area)), 0);
     for (int v = area.top; v < area.bottom; ++v) {
@@ -52,7 +52,7 @@ void write_rows(big_endian_writer& words, const layer& picture, const Rect& area
 Body read_body(const ItemBody& bytes, size_t header_words)
 {
     Body body;
-    big_endian_reader words(bytes);
+    BigEndianReader words(bytes);
     std::generate_n(body.header.begin(), header_words, [&words] { return words.Get<int32_t>(); });
     const int32_t height = body.header[0], width = body.header[1];
     if (height < 1 || width < 1 || height > max_picture_side || width > max_picture_side ||
@@ -66,13 +66,13 @@ Body read_body(const ItemBody& bytes, size_t header_words)
     return body;
 }
 
-owned_cruiser<layer> picture_of(const library_item_place& item, StructuredCloneParams* cells = nullptr)
+OwnedCruiser<layer> picture_of(const LibraryItemPlace& item, StructuredCloneParams* cells = nullptr)
 {
-    owned_cruiser<cruiser> loaded(item.library ? load_library_item(*item.library, item.name, {}, cells) : nullptr);
-    return owned_cruiser<layer>(dynamic_cast<layer*>(loaded.get()) ? static_cast<layer*>(loaded.release()) : nullptr);
+    OwnedCruiser<cruiser> loaded(item.library ? load_library_item(*item.library, item.name, {}, cells) : nullptr);
+    return OwnedCruiser<layer>(dynamic_cast<layer*>(loaded.get()) ? static_cast<layer*>(loaded.release()) : nullptr);
 }
 
-bool came_with_program(const library_item_place& item)
+bool came_with_program(const LibraryItemPlace& item)
 {
     return item.library && item.library->GetPath().starts_with(GetContentsManager().GetFolderPath(FolderKind::Shipped));
 }
@@ -80,7 +80,7 @@ bool came_with_program(const library_item_place& item)
 ItemBody write_body(const layer& picture, std::span<const int32_t> numbers, size_t header_words, bool relief = false)
 {
     const Rect area = is_empty_rect(picture.bounds) ? picture.Whole() : picture.bounds;
-    big_endian_writer words;
+    BigEndianWriter words;
     words.Add(int32_t(rect_height(area)));
     words.Add(int32_t(rect_width(area)));
     for (const int32_t number : numbers)
@@ -109,22 +109,22 @@ ItemBody make_nozzle_body(const layer& picture, const StructuredCloneParams& cel
     return write_body(picture, numbers, nozzle_words);
 }
 
-ItemBody make_nozzle_body(const library_item_place& item)
+ItemBody make_nozzle_body(const LibraryItemPlace& item)
 {
     StructuredCloneParams cells;
-    const owned_cruiser<layer> picture = picture_of(item, &cells);
+    const OwnedCruiser<layer> picture = picture_of(item, &cells);
     return picture ? make_nozzle_body(*picture, cells) : ItemBody();
 }
 
-ItemBody make_pattern_body(const library_item_place& item)
+ItemBody make_pattern_body(const LibraryItemPlace& item)
 {
-    const owned_cruiser<layer> picture = picture_of(item);
+    const OwnedCruiser<layer> picture = picture_of(item);
     return picture ? body_of_pattern(*picture) : ItemBody();
 }
 
-ItemBody make_floater_body(const library_item_place& item)
+ItemBody make_floater_body(const LibraryItemPlace& item)
 {
-    const owned_cruiser<layer> picture = picture_of(item);
+    const OwnedCruiser<layer> picture = picture_of(item);
     if (!picture)
         return {};
     const bool relief = database_ref_is_valid(picture->depth_plane);
@@ -138,7 +138,7 @@ ItemBody make_floater_body(const library_item_place& item)
     return write_body(*picture, numbers, layer_words, relief);
 }
 
-std::optional<ItemBody> carried(const library_item_place& item, ItemBody (*body_of)(const library_item_place& item))
+std::optional<ItemBody> carried(const LibraryItemPlace& item, ItemBody (*body_of)(const LibraryItemPlace& item))
 {
     if (came_with_program(item))
         return ItemBody();
@@ -186,7 +186,7 @@ void read_relief(const ItemBody& bytes, const Body& body)
     if (body.header[8] < 1 || bytes.size() < before + size || !ensure_impasto_depth_database(&picture))
         return;
     picture.depth_method = int16_t(std::clamp(body.header[8] - 1, 0, 3));
-    big_endian_reader words{std::span(bytes).subspan(before)};
+    BigEndianReader words{std::span(bytes).subspan(before)};
     read_rows(words, picture, picture.depth_plane);
 }
 
@@ -207,7 +207,7 @@ bool store_image(const std::string& name, const ItemBody& bytes)
 
 struct MaterialBodies {
     MaterialKind kind;
-    ItemBody (*read)(const library_item_place& item);
+    ItemBody (*read)(const LibraryItemPlace& item);
     bool (*store)(AttrLibrary& library, const std::string& name, const ItemBody& body);
 };
 constexpr MaterialBodies patterns = {MaterialKind::Patterns, make_pattern_body, store_pattern},
@@ -249,17 +249,17 @@ bool use_unlisted_nozzle(const ItemBody& bytes)
     return body.picture && use_nozzle(body.picture.release(), cells_of(body));
 }
 
-std::optional<ItemBody> carried_nozzle(const library_item_place& item)
+std::optional<ItemBody> carried_nozzle(const LibraryItemPlace& item)
 {
     return carried(item, make_nozzle_body);
 }
 
-std::optional<ItemBody> carried_pattern(const library_item_place& item)
+std::optional<ItemBody> carried_pattern(const LibraryItemPlace& item)
 {
     return carried(item, make_pattern_body);
 }
 
-std::optional<ItemBody> carried_image(const library_item_place& item)
+std::optional<ItemBody> carried_image(const LibraryItemPlace& item)
 {
     return carried(item, make_floater_body);
 }

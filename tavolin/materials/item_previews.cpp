@@ -32,7 +32,7 @@ std::vector<uint8_t> make_item_thumbnail(const picture& saved)
     const int left = (item_preview_side - width) / 2, top = (item_preview_side - height) / 2;
     constexpr int samples = 4; // each way
 
-    big_endian_writer bytes;
+    BigEndianWriter bytes;
     for (int v = 0; v < item_preview_side; ++v) {
         for (int h = 0; h < item_preview_side; ++h) {
             if (h < left || v < top || h >= left + width || v >= top + height) {

@@ -12,7 +12,7 @@
 
 // Also where it is not what is cloned from.
 struct KeptPattern {
-    library_item_place place;
+    LibraryItemPlace place;
     Fixed scale = 0;
     PatternTiles tiles;
 

@@ -27,7 +27,7 @@ std::string cut_item_name(const std::string& name)
 std::vector<uint8_t> write_item_record(const LibraryItemRecord& item)
 {
     const std::string whole = cut_item_name(item.name), name(cut_to_bytes(whole, longest_in_field));
-    big_endian_writer out;
+    BigEndianWriter out;
     const auto add_location = [&out](Location location) {
         out.Add(location.page);
         out.Add(location.offset);
@@ -65,7 +65,7 @@ std::optional<LibraryItemRecord> read_item_record(const AttrLibrary& library, Lo
     const std::optional<AttrLibrary::Record> record = library.ReadRecord(location);
     if (!record || record->type != LibraryItemRecord::item_type)
         return {};
-    big_endian_reader in(record->payload);
+    BigEndianReader in(record->payload);
     const auto get_location = [&in] {
         const auto page = in.Get<int32_t>();
         return Location{page, in.Get<int32_t>()};
@@ -112,7 +112,7 @@ std::optional<LibraryItemRecord> read_item_record(const AttrLibrary& library, Lo
 
 std::vector<uint8_t> write_item_relief(const ItemRelief& relief)
 {
-    big_endian_writer out;
+    BigEndianWriter out;
     out.Add(int32_t(relief.method));
     for (const int32_t page : relief.tiles)
         out.Add(page);
@@ -124,7 +124,7 @@ std::optional<ItemRelief> read_item_relief(const AttrLibrary& library, const Lib
     const std::optional<AttrLibrary::Record> record = library.ReadRecord(item.relief);
     if (!record || record->type != LibraryItemRecord::relief_type)
         return {};
-    big_endian_reader in(record->payload);
+    BigEndianReader in(record->payload);
     ItemRelief relief = {int16_t(in.Get<int32_t>()), std::vector<int32_t>(item.tiles.size())};
     std::ranges::generate(relief.tiles, [&in] { return in.Get<int32_t>(); });
     return in.ended_early() ? std::nullopt : std::optional(std::move(relief));

@@ -45,7 +45,7 @@ constexpr uint32_t white = 0x00FFFFFF;
 // --- Saving
 
 // Gets a run of the document.
-using ReadRun = std::function<void(const document_run& run, uint32_t* pixels)>;
+using ReadRun = std::function<void(const DocumentRun& run, uint32_t* pixels)>;
 
 // Of the picture's content. What is `flat` throughout needs no page.
 bool write_tiles(AttrLibrary& library, const picture& saved, const LibraryItemRecord& item, const ReadRun& read,
@@ -80,7 +80,7 @@ bool is_masked(const picture& saved)
 
 bool store_tiles(AttrLibrary& library, const picture& saved, LibraryItemRecord& item)
 {
-    const auto read = [&saved](const document_run& run, uint32_t* pixels) {
+    const auto read = [&saved](const DocumentRun& run, uint32_t* pixels) {
         read_painted_run(saved, run, pixels);
         if (is_masked(saved))
             weaken_by_mask(saved, run, pixels);
@@ -94,9 +94,9 @@ bool store_relief(AttrLibrary& library, const picture& saved, LibraryItemRecord&
     if (!painted || painted->type != CruiserType::Image || library.GetType() != AttrLibrary::portfolio_type ||
         !database_ref_is_valid(saved.depth_plane))
         return true;
-    relief_weight weight(*painted);
+    ReliefWeight weight(*painted);
     weight.opacity = 0xFFFF; // the item keeps it
-    const auto read = [&saved, &weight](const document_run& run, uint32_t* heights) {
+    const auto read = [&saved, &weight](const DocumentRun& run, uint32_t* heights) {
         read_under_run(saved.depth_plane, saved, run, heights);
         if (!is_masked(saved))
             return;
@@ -123,7 +123,7 @@ bool store_selection_shape(AttrLibrary& library, const picture& saved, LibraryIt
     ListHead friskets;
     frisket_list_copy(friskets, saved.friskets);
     offset_selected_friskets(friskets, -content.left * 65536, -content.top * 65536);
-    big_endian_writer words;
+    BigEndianWriter words;
     for (const uint32_t word : build_frisket_block(friskets, 0))
         words.Add(word);
     frisket_list_dispose(friskets);
@@ -201,7 +201,7 @@ bool store_content(const Saving& saving, const cruiser& saved, LibraryItemRecord
     if (!pixels)
         return false;
     if (saving.document && !pixels->is_canvas && is_container(saved)) { // items hold no floaters
-        const owned_cruiser<layer> whole(layer_with_floaters(*saving.document, static_cast<const layer&>(saved)));
+        const OwnedCruiser<layer> whole(layer_with_floaters(*saving.document, static_cast<const layer&>(saved)));
         return whole && store_content(saving, *whole, item);
     }
     describe_picture(saving.library, *pixels, saving.corner, item);
@@ -271,7 +271,7 @@ void read_selection_shape(const AttrLibrary& library, const LibraryItemRecord& i
     if (!record || record->type != LibraryItemRecord::shape_type)
         return;
     std::vector<uint32_t> block(record->payload.size() / 4);
-    big_endian_reader words(record->payload);
+    BigEndianReader words(record->payload);
     std::ranges::generate(block, [&] { return words.Get<uint32_t>(); });
     if (read_frisket_block(target.friskets, block, true))
         offset_selected_friskets(target.friskets, corner.h * 65536, corner.v * 65536);
@@ -429,7 +429,7 @@ static std::vector<uint32_t> preview_of(const AttrLibrary& library, const Librar
     if (!record || record->type != LibraryItemRecord::preview_type || record->payload.size() < pixels * 4)
         return {};
     std::vector<uint32_t> preview(pixels);
-    big_endian_reader words(record->payload);
+    BigEndianReader words(record->payload);
     std::ranges::generate(preview, [&] { return words.Get<uint32_t>(); });
     return preview;
 }
@@ -503,7 +503,7 @@ bool save_document_as_item(AttrLibrary& library, canvas& document, const std::st
 {
     if (nozzle && count_visible_layers(document) == 0) // its selection tells what is clear
         return save_library_item(library, document, name, nozzle);
-    const owned_cruiser<layer> seen(new_layer(document.height, document.width, clear_pixel));
+    const OwnedCruiser<layer> seen(new_layer(document.height, document.width, clear_pixel));
     if (!seen) {
         show_alert_message(message_library_is_full);
         return false;

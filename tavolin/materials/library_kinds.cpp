@@ -55,9 +55,9 @@ std::wstring folder_of_painters(LibraryKind kind)
            ContentsManager::GetContentName(kind == Patterns ? ContentName::PatternFolder : ContentName::NozzleFolder);
 }
 
-file_choice choice_for(const LibraryKindRow& kind)
+FileChoice choice_for(const LibraryKindRow& kind)
 {
-    file_choice choice;
+    FileChoice choice;
     choice.types = {kind.type};
     if (kind.older_type)
         choice.types.push_back(kind.older_type);
@@ -124,7 +124,7 @@ const LibraryKindRow& library_kind(LibraryKind kind)
 std::optional<std::wstring> open_library_dialog(LibraryKind kind)
 {
     const LibraryKindRow& row = library_kind(kind);
-    file_choice choice = choice_for(row);
+    FileChoice choice = choice_for(row);
     choice.title = text(L"Open Library");
     if (can_start_empty(kind))
         choice.extra_buttons = {text(L"New")};
@@ -136,7 +136,7 @@ std::optional<std::wstring> open_library_dialog(LibraryKind kind)
 std::optional<std::wstring> create_library_file(LibraryKind kind)
 {
     const LibraryKindRow& row = library_kind(kind);
-    file_choice choice = choice_for(row);
+    FileChoice choice = choice_for(row);
     choice.types.resize(1);
     choice.title = text(L"New Library");
     choice.name = text(L"Untitled Library") + row.extension;

@@ -58,7 +58,7 @@ public:
         }
         Show(m_sides[0], current_mover_library(kind));
         Show(m_sides[1], nullptr);
-        return_accepts = false;
+        m_return_accepts = false;
     }
 
     bool HasChanged() const { return m_changed; }
@@ -112,7 +112,7 @@ private:
 
     void List(Side& side, const std::string& chosen)
     {
-        const busy_cursor busy;
+        const BusyCursor busy;
         std::vector<PresetGrid::Preset> cells;
         side.items = side.library ? side.library->Items() : std::vector<MoverItem>();
         for (const MoverItem& item : side.items)

@@ -34,10 +34,10 @@ protected:
     {
         if (current_look().empty())
             return {{}, looks_text(L"Choose Look"), nullptr, nullptr};
-        if (current.name != current_look() ||
-            std::exchange(seen_changes, look_library_changes()) != look_library_changes())
-            current = CellOf(current_look());
-        return current;
+        if (m_current.name != current_look() ||
+            std::exchange(m_seen_changes, look_library_changes()) != look_library_changes())
+            m_current = CellOf(current_look());
+        return m_current;
     }
 
     std::vector<CellInfo> Cells() const override
@@ -66,8 +66,8 @@ private:
         return cell;
     }
 
-    mutable CellInfo current; // drawn often
-    mutable int seen_changes = 0;
+    mutable CellInfo m_current; // drawn often
+    mutable int m_seen_changes = 0;
 };
 
 } // namespace

@@ -92,7 +92,7 @@ std::unique_ptr<ScriptSession> open_look(const std::string& name)
 std::optional<Rect> pictured_area(canvas* document)
 {
     if (document) {
-        const operation_target target = get_operation_target(document, true);
+        const OperationTarget target = get_operation_target(document, true);
         if (target.rect_only && !target.whole)
             return document->op_rect;
     }
@@ -229,9 +229,9 @@ std::wstring message_text(int16_t item)
     return indexed_text_w(messages, item);
 }
 
-file_choice text_choice(int16_t title)
+FileChoice text_choice(int16_t title)
 {
-    file_choice choice;
+    FileChoice choice;
     choice.types = {'TEXT'};
     choice.title = message_text(title);
     return choice;
@@ -245,21 +245,21 @@ public:
     {
         std::string name = (std::filesystem::temp_directory_path() / "tavolin-XXXXXX").string();
         if (mkdtemp(name.data()))
-            folder = name;
+            m_folder = name;
     }
     ~PrivateFolder()
     {
         std::error_code error;
-        if (!folder.empty())
-            std::filesystem::remove_all(folder, error);
+        if (!m_folder.empty())
+            std::filesystem::remove_all(m_folder, error);
     }
     PrivateFolder(const PrivateFolder&) = delete;
 
-    bool Exists() const { return !folder.empty(); }
-    std::wstring File(const char* name) const { return to_wide(folder / name); }
+    bool Exists() const { return !m_folder.empty(); }
+    std::wstring File(const char* name) const { return to_wide(m_folder / name); }
 
 private:
-    std::filesystem::path folder;
+    std::filesystem::path m_folder;
 };
 
 } // namespace
@@ -386,7 +386,7 @@ void import_look_command()
 {
     canvas* const document = current_document();
     const std::optional<Rect> area = pictured_area(document);
-    file_choice choice = text_choice(kImportTitle);
+    FileChoice choice = text_choice(kImportTitle);
     if (!area || !choose_file_to_open(choice, get_library_location(int16_t(LibraryKind::Looks))))
         return;
     const std::optional<std::string> name = ask_look_name(to_path(choice.name).stem().string());
@@ -400,7 +400,7 @@ void export_look_command()
 {
     if (current_look().empty())
         return;
-    file_choice choice = text_choice(kExportTitle);
+    FileChoice choice = text_choice(kExportTitle);
     choice.name = utf8_to_w(current_look()) + L".txt";
     if (choose_file_to_save(choice, get_library_location(int16_t(LibraryKind::Looks))))
         export_look_text(current_look(), choice.folder + choice.name);

@@ -10,15 +10,15 @@ class CLibraryCommand : public CCommand
 {
 public:
     CLibraryCommand(std::string library, std::string item, std::string label)
-        : library(std::move(library)), item(std::move(item)), label(std::move(label))
+        : m_library(std::move(library)), m_item(std::move(item)), m_label(std::move(label))
     {
     }
 
-    std::vector<std::string> Words() const override { return {library, item, label}; }
+    std::vector<std::string> Words() const override { return {m_library, m_item, m_label}; }
     std::wstring Label() const override;
 
 protected:
-    const std::string library, item, label;
+    const std::string m_library, m_item, m_label;
 };
 
 class CCmdSetPaper : public CLibraryCommand

@@ -40,9 +40,9 @@ OpenLibrary& base_library(MaterialKind kind)
     return kind == MaterialKind::Patterns ? patterns : nozzles;
 }
 
-std::array<library_pair, 2>& pairs()
+std::array<LibraryPair, 2>& pairs()
 {
-    static std::array<library_pair, 2> all;
+    static std::array<LibraryPair, 2> all;
     return all;
 }
 
@@ -58,7 +58,7 @@ std::shared_ptr<AttrLibrary>& portfolio()
     return open;
 }
 
-library_pair& pair_of(MaterialKind kind)
+LibraryPair& pair_of(MaterialKind kind)
 {
     return pairs()[size_t(kind)];
 }
@@ -112,7 +112,7 @@ std::shared_ptr<AttrLibrary> open_shipped(const KindOfLibrary& kind)
 
 } // namespace
 
-const library_pair& material_libraries(MaterialKind kind)
+const LibraryPair& material_libraries(MaterialKind kind)
 {
     return pair_of(kind);
 }
@@ -121,7 +121,7 @@ bool use_default_material_library(MaterialKind kind)
 {
     const KindOfLibrary& description = description_of(kind);
     const std::wstring folder = ContentsManager::GetContentName(description.folder);
-    library_pair pair;
+    LibraryPair pair;
     pair.base = open_shipped(description);
     if (!pair.base)
         return false;
@@ -184,43 +184,43 @@ void close_material_libraries()
 
 std::vector<std::shared_ptr<AttrLibrary>> listed_material_libraries(MaterialKind kind)
 {
-    const library_pair& pair = pair_of(kind);
+    const LibraryPair& pair = pair_of(kind);
     std::vector<std::shared_ptr<AttrLibrary>> libraries = {pair.user, pair.base == pair.user ? nullptr : pair.base};
     std::erase(libraries, nullptr);
     return libraries;
 }
 
-std::vector<library_item_place> list_material_items(MaterialKind kind)
+std::vector<LibraryItemPlace> list_material_items(MaterialKind kind)
 {
-    std::vector<library_item_place> items;
+    std::vector<LibraryItemPlace> items;
     for (const std::shared_ptr<AttrLibrary>& library : listed_material_libraries(kind))
         for (const std::string& name : library_item_names(*library))
             items.push_back({library, name});
     return items;
 }
 
-library_item_place find_material_item(MaterialKind kind, const std::string& name)
+LibraryItemPlace find_material_item(MaterialKind kind, const std::string& name)
 {
-    const library_pair& pair = pair_of(kind);
+    const LibraryPair& pair = pair_of(kind);
     for (const std::shared_ptr<AttrLibrary>& library : {pair.base, pair.user})
         if (library && library_item_exists(*library, name))
             return {library, name};
     return {};
 }
 
-library_item_place own_material_item(MaterialKind kind, const std::string& name)
+LibraryItemPlace own_material_item(MaterialKind kind, const std::string& name)
 {
     return {pair_of(kind).user, name};
 }
 
-library_item_place shipped_material_item(MaterialKind kind, const std::string& name)
+LibraryItemPlace shipped_material_item(MaterialKind kind, const std::string& name)
 {
     return {open_shipped(description_of(kind)), name};
 }
 
-std::string library_in_scripts(MaterialKind kind, const library_item_place& item)
+std::string library_in_scripts(MaterialKind kind, const LibraryItemPlace& item)
 {
-    const library_pair& pair = pair_of(kind);
+    const LibraryPair& pair = pair_of(kind);
     if (item.library && item.library != pair.user && item.library != pair.base)
         return wide_to_utf8(item.library->GetFileName());
     const bool is_first = find_material_item(kind, item.name).library == item.library;
@@ -241,14 +241,13 @@ static std::shared_ptr<AttrLibrary> library_named_by_script(MaterialKind kind, c
                         description.type);
 }
 
-library_item_place find_scripted_item(MaterialKind kind, const std::string& library, const std::string& name,
-                                      const library_item_place& in_use)
+LibraryItemPlace find_scripted_item(MaterialKind kind, const std::string& library, const std::string& name,
+                                    const LibraryItemPlace& in_use)
 {
     if (in_use.library && in_use.name == name && library_in_scripts(kind, in_use) == library)
         return in_use;
     const std::shared_ptr<AttrLibrary> named = library_named_by_script(kind, library);
-    return named && library_item_exists(*named, name) ? library_item_place{named, name}
-                                                      : find_material_item(kind, name);
+    return named && library_item_exists(*named, name) ? LibraryItemPlace{named, name} : find_material_item(kind, name);
 }
 
 static bool open_portfolio_file(const std::wstring& path)

@@ -89,13 +89,13 @@ public:
 
 // --- Patterns and nozzles: items of two libraries, which may both have one of a name
 
-std::string cell_name(MaterialKind kind, const library_item_place& item)
+std::string cell_name(MaterialKind kind, const LibraryItemPlace& item)
 {
-    const library_pair& pair = material_libraries(kind);
+    const LibraryPair& pair = material_libraries(kind);
     return (item.library == pair.user ? "own/" : item.library == pair.base ? "base/" : "other/") + item.name;
 }
 
-CellInfo cell_of(MaterialKind kind, const library_item_place& item)
+CellInfo cell_of(MaterialKind kind, const LibraryItemPlace& item)
 {
     return {cell_name(kind, item), utf8_to_wide(item.name),
             item.library ? item_picture(*item.library, item.name) : nullptr, nullptr};
@@ -110,9 +110,9 @@ std::vector<CellInfo> cells_of(MaterialKind kind)
     return cells;
 }
 
-std::optional<library_item_place> item_of_cell(MaterialKind kind, const std::string& cell)
+std::optional<LibraryItemPlace> item_of_cell(MaterialKind kind, const std::string& cell)
 {
-    for (const library_item_place& item : list_material_items(kind))
+    for (const LibraryItemPlace& item : list_material_items(kind))
         if (cell_name(kind, item) == cell)
             return item;
     return {};
@@ -121,7 +121,7 @@ std::optional<library_item_place> item_of_cell(MaterialKind kind, const std::str
 template <class Command>
 PaletteCommand command_for(MaterialKind kind, const std::string& cell)
 {
-    const std::optional<library_item_place> item = item_of_cell(kind, cell);
+    const std::optional<LibraryItemPlace> item = item_of_cell(kind, cell);
     return item ? std::make_unique<Command>(library_in_scripts(kind, *item), item->name, item->name) : nullptr;
 }
 
@@ -145,7 +145,7 @@ public:
     std::vector<CellInfo> All() const override { return cells_of(MaterialKind::Patterns); }
     void Choose(const std::string& cell) const override
     {
-        if (const std::optional<library_item_place> item = item_of_cell(MaterialKind::Patterns, cell))
+        if (const std::optional<LibraryItemPlace> item = item_of_cell(MaterialKind::Patterns, cell))
             select_pattern_entry(*item);
     }
     PaletteCommand CommandFor(const std::string& cell) const override
@@ -164,7 +164,7 @@ public:
     {
         if (current_nozzle_place().library)
             return cell_of(MaterialKind::Nozzles, current_nozzle_place());
-        const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
+        const std::vector<LibraryItemPlace> items = list_material_items(MaterialKind::Nozzles);
         if (!current_nozzle().nozzle && !items.empty()) // the brush will take it
             return cell_of(MaterialKind::Nozzles, items.front());
         return OfLayers();
@@ -179,7 +179,7 @@ public:
 
     void Choose(const std::string& cell) const override
     {
-        if (const std::optional<library_item_place> item = item_of_cell(MaterialKind::Nozzles, cell))
+        if (const std::optional<LibraryItemPlace> item = item_of_cell(MaterialKind::Nozzles, cell))
             select_nozzle_entry(*item);
         else if (!make_nozzle_from_layers())
             message_box_by_key("No Nozzle");

@@ -87,7 +87,7 @@ public:
     {
         const AttrLibrary* const from = static_cast<const LayerMoverLibrary&>(source).FileWith(item);
         StructuredCloneParams cells;
-        const owned_cruiser<cruiser> copied(from ? load_library_item(*from, item.name, {}, &cells) : nullptr);
+        const OwnedCruiser<cruiser> copied(from ? load_library_item(*from, item.name, {}, &cells) : nullptr);
         const bool is_nozzle = m_files.front()->GetType() == AttrLibrary::nozzle_type;
         if (!copied || !save_library_item(*m_files.front(), *copied, item.name, is_nozzle ? &cells : nullptr))
             return false;
@@ -145,7 +145,7 @@ std::unique_ptr<MoverLibrary> layers_of_kind(LibraryKind kind)
 {
     if (kind == LibraryKind::Portfolio)
         return layers_in({portfolio_library()});
-    const library_pair& pair =
+    const LibraryPair& pair =
         material_libraries(kind == LibraryKind::Patterns ? MaterialKind::Patterns : MaterialKind::Nozzles);
     return layers_in({pair.user, pair.base});
 }
@@ -276,7 +276,7 @@ namespace
 {
 
 // What is in use has another name, or is gone.
-bool is_lost(const library_item_place& item)
+bool is_lost(const LibraryItemPlace& item)
 {
     return item.library && !library_item_exists(*item.library, item.name);
 }
@@ -346,8 +346,8 @@ void current_library_changed(LibraryKind kind, const std::string& before, const 
 
 void current_item_replaced(LibraryKind kind, const std::string& name)
 {
-    const library_item_place pattern = own_material_item(MaterialKind::Patterns, name),
-                             nozzle = own_material_item(MaterialKind::Nozzles, name);
+    const LibraryItemPlace pattern = own_material_item(MaterialKind::Patterns, name),
+                           nozzle = own_material_item(MaterialKind::Nozzles, name);
     if (kind == LibraryKind::Papers && get_current_paper().name == name)
         select_paper(name);
     else if (kind == LibraryKind::Gradients)

@@ -18,11 +18,11 @@ constexpr Fixed one = 0x10000;
 
 // The picture as the library has it. What is sprayed is either itself or a scaled copy.
 struct Nozzle {
-    owned_cruiser<layer> original;
-    owned_cruiser<layer> scaled;
+    OwnedCruiser<layer> original;
+    OwnedCruiser<layer> scaled;
     StructuredCloneParams cells; // of the original
     std::string name;
-    library_item_place place; // in the libraries
+    LibraryItemPlace place; // in the libraries
     Fixed scale = one;
 };
 
@@ -83,7 +83,7 @@ const std::string& get_current_nozzle_name()
 
 bool use_nozzle(layer* picture, const StructuredCloneParams& cells, const std::string& name)
 {
-    owned_cruiser<layer> taken(picture);
+    OwnedCruiser<layer> taken(picture);
     const bool has_cells = cells.width > 0 && cells.height > 0 && cells.rank_counts[0] > 0 &&
                            cells.width <= picture->width && cells.height <= picture->height;
     if (!has_cells)
@@ -102,7 +102,7 @@ bool use_nozzle(layer* picture, const StructuredCloneParams& cells, const std::s
     return true;
 }
 
-const library_item_place& current_nozzle_place()
+const LibraryItemPlace& current_nozzle_place()
 {
     return nozzle().place;
 }
@@ -113,7 +113,7 @@ void current_nozzle_renamed(const std::string& name)
         nozzle().name = nozzle().place.name = name;
         return record_nozzle_change();
     }
-    const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
+    const std::vector<LibraryItemPlace> items = list_material_items(MaterialKind::Nozzles);
     if (std::ranges::none_of(items, select_nozzle_entry)) { // it goes on without a place
         nozzle().name.clear();
         nozzle().place = {};
@@ -125,12 +125,12 @@ bool select_nozzle_by_name(const std::string& name)
     return select_nozzle_entry(find_material_item(MaterialKind::Nozzles, name));
 }
 
-bool select_nozzle_entry(const library_item_place& item)
+bool select_nozzle_entry(const LibraryItemPlace& item)
 {
     if (!item.library)
         return false;
     StructuredCloneParams cells;
-    owned_cruiser<cruiser> loaded(load_library_item(*item.library, item.name, {}, &cells));
+    OwnedCruiser<cruiser> loaded(load_library_item(*item.library, item.name, {}, &cells));
     if (!dynamic_cast<layer*>(loaded.get()) || !use_nozzle(static_cast<layer*>(loaded.release()), cells, item.name))
         return false;
     nozzle().place = item;
@@ -142,7 +142,7 @@ bool ensure_nozzle()
 {
     if (current_nozzle().nozzle)
         return true;
-    const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
+    const std::vector<LibraryItemPlace> items = list_material_items(MaterialKind::Nozzles);
     return std::ranges::any_of(items, select_nozzle_entry);
 }
 
@@ -166,7 +166,7 @@ void set_nozzle_scale(Fixed scale)
     const layer& original = *nozzle().original;
     const StructuredCloneParams& cells = nozzle().cells;
     const int rows = original.height / cells.height, columns = original.width / cells.width;
-    owned_cruiser<layer> scaled;
+    OwnedCruiser<layer> scaled;
     if (scale != one) {
         const int height = std::min(rows * scaled_side(cells.height, scale), largest_scaled_side);
         const int width = std::min(columns * scaled_side(cells.width, scale), largest_scaled_side);

@@ -7,7 +7,7 @@
 
 struct canvas;
 struct layer;
-struct library_item_place;
+struct LibraryItemPlace;
 
 // The image hose sprays the cells of a picture, the nozzle. Without one it paints nothing. Scripts know of every choice
 // and change.
@@ -22,9 +22,9 @@ void restart_nozzle(); // cells that follow each other begin with the first one,
 bool use_nozzle(layer* picture, const StructuredCloneParams& cells, const std::string& name = {});
 
 // From the nozzle libraries, which may both have one of a name. False: it is not there.
-bool select_nozzle_entry(const library_item_place& item);
+bool select_nozzle_entry(const LibraryItemPlace& item);
 bool select_nozzle_by_name(const std::string& name);
-const library_item_place& current_nozzle_place();
+const LibraryItemPlace& current_nozzle_place();
 void current_nozzle_renamed(const std::string& name); // in its library; empty: it was deleted, the first follows
 
 // The one in use, else the first of the libraries.

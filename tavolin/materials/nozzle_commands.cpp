@@ -147,7 +147,7 @@ bool check_out_nozzle(Fixed scale)
     const int rows = original.height / cells.height, columns = original.width / cells.width;
     const int height = std::min(rows * scaled_side(cells.height, scale), largest_scaled_side);
     const int width = std::min(columns * scaled_side(cells.width, scale), largest_scaled_side);
-    const owned_cruiser<layer> picture = scaled_layer(original, height, width);
+    const OwnedCruiser<layer> picture = scaled_layer(original, height, width);
     cells.height = int16_t(height / rows);
     cells.width = int16_t(width / columns);
     canvas* const document = picture ? new_nozzle_document(height, width, cells) : nullptr;

@@ -17,7 +17,7 @@ constexpr LibraryItemCommand changing = {"nozzle_change", 162};
 bool change_command(const ScriptCall& call)
 {
     return run_library_item_command(call, changing, change_command, [&call](const LibraryItemNames& names) {
-        const library_item_place item =
+        const LibraryItemPlace item =
             find_scripted_item(MaterialKind::Nozzles, names.library, names.item, current_nozzle_place());
         if (item.library && item == current_nozzle_place())
             record_nozzle_change();

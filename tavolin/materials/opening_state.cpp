@@ -92,7 +92,7 @@ struct PaintersState {
     std::unique_ptr<ScriptSession> materials;
     std::optional<PaperTexture> paper; // of a document, which no library has
     bool had_nozzle = false;
-    library_item_place nozzle_place;
+    LibraryItemPlace nozzle_place;
     ItemBody nozzle; // likewise
     Fixed nozzle_scale = 0;
     std::string gradient; // in the library, and
@@ -176,7 +176,7 @@ void bring_back_painters_state(bool was_recording)
     const std::unique_ptr<ScriptSession> kept = std::move(state.materials);
     const Libraries libraries = std::exchange(state.libraries, {});
     const KeptPattern pattern = std::exchange(state.pattern, {}); // whose library is not held any longer
-    const library_item_place nozzle_place = std::exchange(state.nozzle_place, {});
+    const LibraryItemPlace nozzle_place = std::exchange(state.nozzle_place, {});
     const ItemBody nozzle = std::exchange(state.nozzle, {});
     session_finish(*kept);
     if (!was_recording)

@@ -53,12 +53,12 @@ protected:
     CellInfo CurrentCell() const override
     {
         const std::string& name = get_current_paper().name;
-        if (name.empty() || current.name != name || std::exchange(seen_changes, changes) != changes) {
-            current = {name, name.empty() ? papers_text(L"Not Listed") : utf8_to_wide(name), nullptr, nullptr};
+        if (name.empty() || m_current.name != name || std::exchange(m_seen_changes, changes) != changes) {
+            m_current = {name, name.empty() ? papers_text(L"Not Listed") : utf8_to_wide(name), nullptr, nullptr};
             if (const std::optional<PaperTexture> texture = current_paper_texture())
-                current.picture = grain_picture(*texture, picture_side, picture_side);
+                m_current.picture = grain_picture(*texture, picture_side, picture_side);
         }
-        return current;
+        return m_current;
     }
 
     std::vector<CellInfo> Cells() const override
@@ -82,8 +82,8 @@ protected:
     CellOrder Order() const override { return {"papers", {}}; }
 
 private:
-    mutable CellInfo current; // drawn often
-    mutable int seen_changes = 0;
+    mutable CellInfo m_current; // drawn often
+    mutable int m_seen_changes = 0;
 };
 
 } // namespace

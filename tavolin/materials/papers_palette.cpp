@@ -63,19 +63,19 @@ class SettingSlider : public SliderItem
 {
 public:
     SettingSlider(const wchar_t* title, int16_t object, const PaperSetting& setting)
-        : SliderItem(paper_text(title), object), setting(setting)
+        : SliderItem(paper_text(title), object), m_setting(setting)
     {
     }
 
 protected:
     NumberScale Scale() const override
     {
-        return {setting.least, setting.greatest, NumberForm::Percent, NumberScale::Way::ByFactors};
+        return {m_setting.least, m_setting.greatest, NumberForm::Percent, NumberScale::Way::ByFactors};
     }
-    float Number() const override { return float(get_current_paper().*setting.value / 65536.0); }
+    float Number() const override { return float(get_current_paper().*m_setting.value / 65536.0); }
     void Change(float number) override
     {
-        setting.set(to_fixed(number));
+        m_setting.set(to_fixed(number));
         reload_paper();
         for (const int16_t object : {objects::paper_preview, objects::paper_width, objects::paper_height})
             RedrawObjects(object, true);
@@ -83,11 +83,11 @@ protected:
     void Finish() override
     {
         reload_paper();
-        record_paper_control(setting.control);
+        record_paper_control(m_setting.control);
     }
 
 private:
-    const PaperSetting setting;
+    const PaperSetting m_setting;
 };
 
 class DirectionalButton : public ButtonItem
@@ -109,23 +109,23 @@ public:
 } // namespace
 
 PapersPalette::PapersPalette()
-    : selector(Add(make_paper_selector())),
-      invert(Add(std::make_unique<ButtonItem>(
+    : m_selector(Add(make_paper_selector())),
+      m_invert(Add(std::make_unique<ButtonItem>(
           "InvertPaper", paper_text(L"Invert"), [](const EventRecord&) { invert_paper_command(); },
           objects::paper_inverted))),
-      directional(Add(std::make_unique<DirectionalButton>())),
-      preview(Add(std::make_unique<PaperPreview>())),
-      paper_width(Add(std::make_unique<SizeReadout>(paper_text(L"Width"), objects::paper_width,
-                                                    [] { return get_current_paper().width; }))),
-      paper_height(Add(std::make_unique<SizeReadout>(paper_text(L"Height"), objects::paper_height,
-                                                     [] { return get_current_paper().height; }))),
-      scale(Add(std::make_unique<SettingSlider>(
+      m_directional(Add(std::make_unique<DirectionalButton>())),
+      m_preview(Add(std::make_unique<PaperPreview>())),
+      m_paper_width(Add(std::make_unique<SizeReadout>(paper_text(L"Width"), objects::paper_width,
+                                                      [] { return get_current_paper().width; }))),
+      m_paper_height(Add(std::make_unique<SizeReadout>(paper_text(L"Height"), objects::paper_height,
+                                                       [] { return get_current_paper().height; }))),
+      m_scale(Add(std::make_unique<SettingSlider>(
           L"Scale", objects::paper_scale,
           PaperSetting{PaperControl::Scale, &PaperRecord::scale, set_paper_scale, 0.25f, 4}))),
-      contrast(Add(std::make_unique<SettingSlider>(
+      m_contrast(Add(std::make_unique<SettingSlider>(
           L"Contrast", objects::paper_contrast,
           PaperSetting{PaperControl::Contrast, &PaperRecord::contrast, set_paper_contrast, 0.25f, 4}))),
-      brightness(Add(std::make_unique<SettingSlider>(
+      m_brightness(Add(std::make_unique<SettingSlider>(
           L"Brightness", objects::paper_brightness,
           PaperSetting{PaperControl::Brightness, &PaperRecord::brightness, set_paper_brightness, 0.25f, 1})))
 {
@@ -148,9 +148,9 @@ void PapersPalette::Layout(int width, int)
     const int right = width - edge, middle = width / 2;
     int top = edge, bottom = top + theme::scaled(selector_height);
     const int button = theme::scaled(button_size);
-    selector->SetPlace({edge, top, right - 2 * (button + between), bottom});
-    invert->SetPlace({right - 2 * button - between, top, right - button - between, bottom});
-    directional->SetPlace({right - button, top, right, bottom});
+    m_selector->SetPlace({edge, top, right - 2 * (button + between), bottom});
+    m_invert->SetPlace({right - 2 * button - between, top, right - button - between, bottom});
+    m_directional->SetPlace({right - button, top, right, bottom});
 
     const auto next_row = [&](int height) {
         top = bottom + between;
@@ -158,12 +158,12 @@ void PapersPalette::Layout(int width, int)
     };
     next_row(preview_height);
     const int beside = right - theme::scaled(SizeReadout::width), readout = theme::scaled(SizeReadout::height);
-    preview->SetPlace({edge, top, beside - between, bottom});
-    paper_width->SetPlace({beside, top, right, top + readout});
-    paper_height->SetPlace({beside, top + readout + between, right, top + 2 * readout + between});
+    m_preview->SetPlace({edge, top, beside - between, bottom});
+    m_paper_width->SetPlace({beside, top, right, top + readout});
+    m_paper_height->SetPlace({beside, top + readout + between, right, top + 2 * readout + between});
     next_row(slider_height);
-    scale->SetPlace({edge, top, right, bottom});
+    m_scale->SetPlace({edge, top, right, bottom});
     next_row(slider_height);
-    contrast->SetPlace({edge, top, middle - between, bottom});
-    brightness->SetPlace({middle + between, top, right, bottom});
+    m_contrast->SetPlace({edge, top, middle - between, bottom});
+    m_brightness->SetPlace({middle + between, top, right, bottom});
 }

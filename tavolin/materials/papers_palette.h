@@ -15,13 +15,13 @@ protected:
     void Layout(int width, int height) override;
 
 private:
-    PaletteItem* selector;
-    PaletteItem* invert;
-    PaletteItem* directional;
-    PaletteItem* preview;
-    PaletteItem* paper_width;
-    PaletteItem* paper_height;
-    PaletteItem* scale;
-    PaletteItem* contrast;
-    PaletteItem* brightness;
+    PaletteItem* m_selector;
+    PaletteItem* m_invert;
+    PaletteItem* m_directional;
+    PaletteItem* m_preview;
+    PaletteItem* m_paper_width;
+    PaletteItem* m_paper_height;
+    PaletteItem* m_scale;
+    PaletteItem* m_contrast;
+    PaletteItem* m_brightness;
 };

@@ -366,7 +366,7 @@ std::vector<uint32_t> draw_path_icon(const frisket_list& list, bool smooth)
     const double scale = (side - 2 * margin) * 65536.0 / std::max({width, height, 1.0});
     const double left = (side * 65536 - width * scale) / 2, top = (side * 65536 - height * scale) / 2;
     for (const frisket& path : list_members<frisket>(list)) {
-        const owned_frisket small(frisket_clone(path));
+        const OwnedFrisket small(frisket_clone(path));
         frisket_apply_points(*small, [&](TNxPoint& point) {
             point = {int32_t(left + (double(point.x) - bounds.left) * scale),
                      int32_t(top + (double(point.y) - bounds.top) * scale)};

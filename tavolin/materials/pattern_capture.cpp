@@ -75,17 +75,17 @@ bool has_pattern(const std::string& name)
 }
 
 // What is selected, of the current layer or of all that is seen.
-owned_cruiser<layer> capture_tile(canvas& document)
+OwnedCruiser<layer> capture_tile(canvas& document)
 {
     picture* const source = committed_picture(document);
     if (!source)
         return nullptr;
-    const operation_target found = get_operation_target(&document);
+    const OperationTarget found = get_operation_target(&document);
     const Rect area = found.layer_target ? document.op_rect_layer : document.op_rect;
     if (is_empty_rect(area))
         return nullptr;
     const int width = rect_width(area);
-    owned_cruiser<layer> tile(new_layer(rect_height(area), width, clear_pixel));
+    OwnedCruiser<layer> tile(new_layer(rect_height(area), width, clear_pixel));
     if (!tile) {
         show_alert_message(kNoMemory);
         return nullptr;
@@ -267,7 +267,7 @@ void play_capture(const PatternSettings& settings)
 {
     canvas* const document = current_document();
     AttrLibrary* const library = document ? library_for_patterns() : nullptr;
-    const owned_cruiser<layer> tile = library ? capture_tile(*document) : nullptr;
+    const OwnedCruiser<layer> tile = library ? capture_tile(*document) : nullptr;
     if (!tile)
         return;
     make_pattern(*tile, settings);
@@ -377,7 +377,7 @@ void run_capture_pattern()
     static PatternSettings last;
     canvas* const document = current_document();
     AttrLibrary* const library = document ? library_for_patterns() : nullptr;
-    const owned_cruiser<layer> tile = library ? capture_tile(*document) : nullptr;
+    const OwnedCruiser<layer> tile = library ? capture_tile(*document) : nullptr;
     if (!tile)
         return;
     PatternSettings settings = last;

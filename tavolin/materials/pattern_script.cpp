@@ -30,7 +30,7 @@ bool keeps_clone_source(const ScriptCall& call)
 bool change_command(const ScriptCall& call)
 {
     return run_library_item_command(call, changing, change_command, [&call](const LibraryItemNames& names) {
-        const library_item_place item =
+        const LibraryItemPlace item =
             find_scripted_item(MaterialKind::Patterns, names.library, names.item, current_pattern_place());
         const picture* const source = clone_points().clone_source;
         const bool in_use = item == current_pattern_place() && source && !source->is_canvas;

@@ -108,17 +108,17 @@ public:
 } // namespace
 
 PatternsPalette::PatternsPalette()
-    : selector(Add(make_pattern_selector())),
-      preview(Add(std::make_unique<PatternPreview>())),
-      pattern_width(
+    : m_selector(Add(make_pattern_selector())),
+      m_preview(Add(std::make_unique<PatternPreview>())),
+      m_pattern_width(
           Add(std::make_unique<SizeReadout>(pattern_text(L"Width"), objects::pattern_width,
                                             [] { return shown_picture() ? shown_picture()->width : int16_t(0); }))),
-      pattern_height(
+      m_pattern_height(
           Add(std::make_unique<SizeReadout>(pattern_text(L"Height"), objects::pattern_height,
                                             [] { return shown_picture() ? shown_picture()->height : int16_t(0); }))),
-      type(Add(std::make_unique<TypeChoice>())),
-      scale(Add(std::make_unique<ScaleSlider>())),
-      offset(Add(std::make_unique<OffsetSlider>()))
+      m_type(Add(std::make_unique<TypeChoice>())),
+      m_scale(Add(std::make_unique<ScaleSlider>())),
+      m_offset(Add(std::make_unique<OffsetSlider>()))
 {
 }
 
@@ -138,7 +138,7 @@ void PatternsPalette::Layout(int width, int)
     const int edge = theme::scaled(margin), between = theme::scaled(gap);
     const int right = width - edge, middle = width / 2;
     int top = edge, bottom = edge + theme::scaled(selector_height);
-    selector->SetPlace({edge, top, right, bottom});
+    m_selector->SetPlace({edge, top, right, bottom});
 
     const auto next_row = [&](int height) {
         top = bottom + between;
@@ -146,12 +146,12 @@ void PatternsPalette::Layout(int width, int)
     };
     next_row(preview_height);
     const int beside = right - theme::scaled(SizeReadout::width), readout = theme::scaled(SizeReadout::height);
-    preview->SetPlace({edge, top, beside - between, bottom});
-    pattern_width->SetPlace({beside, top, right, top + readout});
-    pattern_height->SetPlace({beside, top + readout + between, right, top + 2 * readout + between});
+    m_preview->SetPlace({edge, top, beside - between, bottom});
+    m_pattern_width->SetPlace({beside, top, right, top + readout});
+    m_pattern_height->SetPlace({beside, top + readout + between, right, top + 2 * readout + between});
     next_row(slider_height);
-    type->SetPlace({edge, top, right, bottom});
+    m_type->SetPlace({edge, top, right, bottom});
     next_row(slider_height);
-    scale->SetPlace({edge, top, middle - between / 2, bottom});
-    offset->SetPlace({middle + between / 2, top, right, bottom});
+    m_scale->SetPlace({edge, top, middle - between / 2, bottom});
+    m_offset->SetPlace({middle + between / 2, top, right, bottom});
 }

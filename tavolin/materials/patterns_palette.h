@@ -15,11 +15,11 @@ protected:
     void Layout(int width, int height) override;
 
 private:
-    PaletteItem* selector;
-    PaletteItem* preview;
-    PaletteItem* pattern_width;
-    PaletteItem* pattern_height;
-    PaletteItem* type;
-    PaletteItem* scale;
-    PaletteItem* offset;
+    PaletteItem* m_selector;
+    PaletteItem* m_preview;
+    PaletteItem* m_pattern_width;
+    PaletteItem* m_pattern_height;
+    PaletteItem* m_type;
+    PaletteItem* m_scale;
+    PaletteItem* m_offset;
 };

@@ -214,8 +214,8 @@ private:
 
 PortfolioPalette::PortfolioPalette() : ListPalette({usual_height, least_height, 0, palette_menu})
 {
-    list = Add(std::make_unique<PanelItem>(objects::image_list_scroll_bar, std::make_unique<ImagePanel>()));
-    scroll_bar = Add(std::make_unique<ImageScrollBar>(*list));
+    m_list = Add(std::make_unique<PanelItem>(objects::image_list_scroll_bar, std::make_unique<ImagePanel>()));
+    m_scroll_bar = Add(std::make_unique<ImageScrollBar>(*m_list));
     RestDuringDialogs();
     open_palette = this;
 }

@@ -9,7 +9,7 @@ public:
     PortfolioPalette();
     ~PortfolioPalette() override;
 
-    const PaletteItem& List() const { return *list; }
+    const PaletteItem& List() const { return *m_list; }
 };
 
 void show_images_as_thumbnails(bool thumbnails);

@@ -15,7 +15,7 @@ bool resample_layer(const layer& from, const layer& to)
     database_row_cursor source = {.database = from.pixels, .height = from.height, .width = from.width};
     database_row_cursor made = {.database = to.pixels, .height = to.height, .width = to.width};
     const RowFormat format = from.masking_inverted ? RowFormat::Colour : RowFormat::Paint;
-    const resample_job job = {from.height, from.width, to.height, to.width, format};
+    const ResampleJob job = {from.height, from.width, to.height, to.width, format};
     return resample_rows(
                job, [&](uint32_t* row) { read_database_row(source, row); },
                [&](const uint32_t* row) { return write_database_row(made, row), true; }) == ResampleResult::Done;
@@ -23,9 +23,9 @@ bool resample_layer(const layer& from, const layer& to)
 
 } // namespace
 
-owned_cruiser<layer> scaled_layer(const layer& original, int height, int width)
+OwnedCruiser<layer> scaled_layer(const layer& original, int height, int width)
 {
-    owned_cruiser<layer> made(new_layer(height, width, clear_pixel));
+    OwnedCruiser<layer> made(new_layer(height, width, clear_pixel));
     if (!made || !resample_layer(original, *made))
         return nullptr;
     made->name = original.name;

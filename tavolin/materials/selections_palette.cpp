@@ -78,9 +78,9 @@ private:
 } // namespace
 
 SelectionsPalette::SelectionsPalette()
-    : selector(Add(std::make_unique<PathSelector>())),
-      save_button(Add(std::make_unique<ButtonItem>("NewLayer", palette_text(L"Save"),
-                                                   [](const EventRecord&) { save_paths_to_library(); })))
+    : m_selector(Add(std::make_unique<PathSelector>())),
+      m_save_button(Add(std::make_unique<ButtonItem>("NewLayer", palette_text(L"Save"),
+                                                     [](const EventRecord&) { save_paths_to_library(); })))
 {
     RestDuringDialogs();
     open_palette = this;
@@ -106,8 +106,8 @@ void SelectionsPalette::Layout(int width, int)
 {
     const int edge = theme::scaled(margin), button = theme::scaled(button_size);
     const int bottom = edge + theme::scaled(selector_height), right = width - edge;
-    selector->SetPlace({edge, edge, right - button - edge, bottom});
-    save_button->SetPlace({right - button, edge, right, bottom});
+    m_selector->SetPlace({edge, edge, right - button - edge, bottom});
+    m_save_button->SetPlace({right - button, edge, right, bottom});
 }
 
 bool paths_are_thumbnails()

@@ -14,14 +14,14 @@ public:
     int HeightFor(int width) const override;
     MenuHandle Menu() const override;
 
-    const RECT& ListPlace() const { return selector->Place(); }
+    const RECT& ListPlace() const { return m_selector->Place(); }
 
 protected:
     void Layout(int width, int height) override;
 
 private:
-    PaletteItem* selector;
-    PaletteItem* save_button;
+    PaletteItem* m_selector;
+    PaletteItem* m_save_button;
 };
 
 void show_paths_as_thumbnails(bool thumbnails); // else with their names

@@ -12,7 +12,7 @@ constexpr int margin = 10, selector_height = 36;
 
 } // namespace
 
-WeavesPalette::WeavesPalette() : selector(Add(make_weave_selector())) {}
+WeavesPalette::WeavesPalette() : m_selector(Add(make_weave_selector())) {}
 
 int WeavesPalette::HeightFor(int) const
 {
@@ -28,5 +28,5 @@ MenuHandle WeavesPalette::Menu() const
 void WeavesPalette::Layout(int width, int)
 {
     const int edge = theme::scaled(margin);
-    selector->SetPlace({edge, edge, width - edge, edge + theme::scaled(selector_height)});
+    m_selector->SetPlace({edge, edge, width - edge, edge + theme::scaled(selector_height)});
 }

@@ -15,5 +15,5 @@ protected:
     void Layout(int width, int height) override;
 
 private:
-    PaletteItem* selector;
+    PaletteItem* m_selector;
 };

@@ -77,7 +77,7 @@ void paint_with_brush_in_hand(canvas& document, std::optional<int32_t> count)
     set_pen_type();
     if (clone_colour_in_use())
         reset_clone_points();
-    const busy_cursor cursor;
+    const BusyCursor cursor;
     DocumentChange change(document);
     const bool wash_dries = !count && wash_hides_strokes_in(paintable_area(document));
     stroke_state().wash_dries = wash_dries;

@@ -41,12 +41,12 @@
 namespace
 {
 
-picture* as_picture(picture_record* record)
+picture* as_picture(PictureRecord* record)
 {
     return static_cast<picture*>(record);
 }
 
-canvas* as_document(picture_record* record)
+canvas* as_document(PictureRecord* record)
 {
     return static_cast<canvas*>(record);
 }
@@ -81,8 +81,8 @@ void add_clone_points(DauberyGlobalContext& context)
     context.clone_src_points_placed = &points.source_index;
     context.clone_points_needed = &points.point_count;
     context.clone_offset_by_direction = &engine_state().offset_by_direction;
-    context.clone_source = []() -> picture_record* { return clone_points().clone_source; };
-    context.clone_look = []() -> picture_record* { return clone_source_look(); };
+    context.clone_source = []() -> PictureRecord* { return clone_points().clone_source; };
+    context.clone_look = []() -> PictureRecord* { return clone_source_look(); };
 }
 
 void add_paper(DauberyGlobalContext& context)
@@ -110,9 +110,9 @@ void add_stroke(DauberyGlobalContext& context)
     context.paint_target_node = &stroke.edit_channel;
     context.stroke_undo_on = &stroke.undo_prepared;
     context.batch_painting = &stroke.replaying_list;
-    context.stroke_layer = []() -> picture_record* { return stroke_state().PictureForEngine(); };
-    context.stroke_document = []() -> picture_record* { return stroke_state().stroke_document; };
-    context.current_document = []() -> picture_record* { return current_document(); };
+    context.stroke_layer = []() -> PictureRecord* { return stroke_state().PictureForEngine(); };
+    context.stroke_document = []() -> PictureRecord* { return stroke_state().stroke_document; };
+    context.current_document = []() -> PictureRecord* { return current_document(); };
     context.selected_channel = []() -> channel_item* {
         const canvas* const document = current_document();
         return document ? document->current_channel_item : nullptr;
@@ -198,10 +198,10 @@ void add_combining(DauberyGlobalFunctions& functions)
     functions.RIP_fc_opacity_mask_flat = combine_row<RIP_fc_opacity_mask_flat>;
     functions.RIP_fc_opacity_mask_norm = combine_row<RIP_fc_opacity_mask_norm>;
     functions.RIP_fc_opacity_mask_inv = combine_row<RIP_fc_opacity_mask_inv>;
-    functions.composite_layer_pixel = [](picture_record* layer, uint32_t* destination, const uint32_t* source) {
+    functions.composite_layer_pixel = [](PictureRecord* layer, uint32_t* destination, const uint32_t* source) {
         combine_layer_pixel(as_picture(layer), destination, source);
     };
-    functions.layer_float_combine_setup = [](picture_record* layer, int flags) {
+    functions.layer_float_combine_setup = [](PictureRecord* layer, int flags) {
         layer_float_combine_setup(as_picture(layer), flags != 0);
     };
     functions.blend_bilinear_pixels = [](const uint32_t* top, const uint32_t* bottom, int16_t x, int16_t y) {
@@ -211,67 +211,65 @@ void add_combining(DauberyGlobalFunctions& functions)
 
 void add_sampling(DauberyGlobalFunctions& functions)
 {
-    functions.get_database_pixel = [](picture_record* source, int plane, int16_t h, int16_t v) {
+    functions.get_database_pixel = [](PictureRecord* source, int plane, int16_t h, int16_t v) {
         return picture_get_database_pixel(source, plane, h, v);
     };
-    functions.get_image_pixel = [](picture_record* source, int16_t h, int16_t v) {
+    functions.get_image_pixel = [](PictureRecord* source, int16_t h, int16_t v) {
         return picture_get_pixel(source, h, v);
     };
     functions.get_pattern_pixel = functions.get_image_pixel;
-    functions.get_image_pixel_averaged = [](picture_record* source, int16_t h, int16_t v, Fixed size) {
+    functions.get_image_pixel_averaged = [](PictureRecord* source, int16_t h, int16_t v, Fixed size) {
         return average_pixel_cross(source, h, v, size);
     };
-    functions.get_depth_averaged = [](picture_record* source, int16_t h, int16_t v, Fixed size) {
+    functions.get_depth_averaged = [](PictureRecord* source, int16_t h, int16_t v, Fixed size) {
         return uint16_t(average_depth_cross(source, h, v, size));
     };
-    functions.put_database_pixel = [](picture_record* target, int plane, int16_t h, int16_t v, uint32_t value) {
+    functions.put_database_pixel = [](PictureRecord* target, int plane, int16_t h, int16_t v, uint32_t value) {
         return picture_set_database_pixel(target, plane, h, v, value);
     };
-    functions.sample_image_bilinear = [](picture_record* source, Fixed h, Fixed v) {
+    functions.sample_image_bilinear = [](PictureRecord* source, Fixed h, Fixed v) {
         return sample_picture_bilinear(source, h, v);
     };
     functions.sample_image_pixel = functions.sample_image_bilinear;
-    functions.sample_picture_bicubic = [](picture_record* source, Fixed h, Fixed v) {
+    functions.sample_picture_bicubic = [](PictureRecord* source, Fixed h, Fixed v) {
         return sample_picture_bicubic(source, h, v);
     };
-    functions.sample_depth = [](picture_record* source, Fixed h, Fixed v) {
-        return sample_picture_pixel(source, h, v);
-    };
-    functions.get_bilinear_neighbours = [](picture_record* source, int plane, Fixed h, Fixed v, uint32_t* top,
+    functions.sample_depth = [](PictureRecord* source, Fixed h, Fixed v) { return sample_picture_pixel(source, h, v); };
+    functions.get_bilinear_neighbours = [](PictureRecord* source, int plane, Fixed h, Fixed v, uint32_t* top,
                                            uint32_t* bottom, int16_t* x_fraction, int16_t* y_fraction) {
-        const pixel_quad quad = gather_quad_fixed(*source, plane, h, v);
+        const PixelQuad quad = gather_quad_fixed(*source, plane, h, v);
         std::copy_n(quad.row0, 2, top);
         std::copy_n(quad.row1, 2, bottom);
         *x_fraction = quad.fx;
         *y_fraction = quad.fy;
     };
-    functions.sample_pickup_color = [](picture_record* source, int plane, int16_t h, int16_t v, Fixed size) {
+    functions.sample_pickup_color = [](PictureRecord* source, int plane, int16_t h, int16_t v, Fixed size) {
         return sample_paint_target_color(as_picture(source), plane, h, v, size);
     };
 }
 
 void add_document_sampling(DauberyGlobalFunctions& functions)
 {
-    functions.get_composited_pixel = [](picture_record* document, int16_t h, int16_t v) {
+    functions.get_composited_pixel = [](PictureRecord* document, int16_t h, int16_t v) {
         return get_composited_pixel(as_document(document), h, v);
     };
-    functions.get_composited_pixel_averaged = [](picture_record* document, int16_t h, int16_t v, Fixed size) {
+    functions.get_composited_pixel_averaged = [](PictureRecord* document, int16_t h, int16_t v, Fixed size) {
         return average_composited_cross(as_document(document), h, v, size);
     };
-    functions.get_composited_pixel_below = [](picture_record* document, picture_record* stop, int16_t h, int16_t v) {
+    functions.get_composited_pixel_below = [](PictureRecord* document, PictureRecord* stop, int16_t h, int16_t v) {
         return get_composited_pixel_below(as_document(document), as_picture(stop), h, v);
     };
-    functions.sample_composited_bilinear = [](picture_record* document, Fixed h, Fixed v) {
+    functions.sample_composited_bilinear = [](PictureRecord* document, Fixed h, Fixed v) {
         return sample_composited_bilinear(as_document(document), h, v);
     };
-    functions.sample_composited_below_bilinear = [](picture_record* document, picture_record* stop, Fixed h, Fixed v) {
+    functions.sample_composited_below_bilinear = [](PictureRecord* document, PictureRecord* stop, Fixed h, Fixed v) {
         return sample_composited_bilinear_below(as_document(document), as_picture(stop), h, v);
     };
-    functions.get_image_row_extended = [](picture_record* document, picture_record* stop, int16_t v, int16_t h,
+    functions.get_image_row_extended = [](PictureRecord* document, PictureRecord* stop, int16_t v, int16_t h,
                                           int16_t count, uint32_t* row) {
         composite_row_below(as_document(document), as_picture(stop), v, h, count, row);
     };
-    functions.composite_row = [](picture_record* document, int16_t h, int16_t v, int16_t count, uint32_t* row) {
+    functions.composite_row = [](PictureRecord* document, int16_t h, int16_t v, int16_t count, uint32_t* row) {
         composite_row(as_document(document), v, h, count, row);
         return true;
     };
@@ -280,10 +278,10 @@ void add_document_sampling(DauberyGlobalFunctions& functions)
 
 void add_display(DauberyGlobalFunctions& functions)
 {
-    functions.layer_origin_h = [](picture_record* layer) {
+    functions.layer_origin_h = [](PictureRecord* layer) {
         return paint_target_origin_h(layer ? as_picture(layer) : stroke_state().paint_picture);
     };
-    functions.layer_origin_v = [](picture_record* layer) {
+    functions.layer_origin_v = [](PictureRecord* layer) {
         return paint_target_origin_v(layer ? as_picture(layer) : stroke_state().paint_picture);
     };
     functions.restore_cursor = [] { set_cursor(cursor_arrow); };
@@ -291,7 +289,7 @@ void add_display(DauberyGlobalFunctions& functions)
     functions.update_brush_ghost = brush_ghost_call;
     functions.is_brush_line_mode = is_brush_line_mode;
     functions.invalidate_picture_rect = invalidate_picture_rect;
-    functions.canvas_render_rect = [](picture_record* document, const Rect* rect) {
+    functions.canvas_render_rect = [](PictureRecord* document, const Rect* rect) {
         return canvas_render_rect(as_document(document), rect);
     };
     functions.stroke_flush_display = stroke_flush_display;
@@ -310,19 +308,19 @@ UndoTwins twins_of(const undo_stack_entry* step)
 
 void add_undo(DauberyGlobalFunctions& functions)
 {
-    functions.prepare_undo_rect = [](picture_record* document, const Rect* rect, int16_t name) {
+    functions.prepare_undo_rect = [](PictureRecord* document, const Rect* rect, int16_t name) {
         prepare_undo_rect(as_picture(document), *rect, name);
     };
-    functions.prepare_undo_layer_rect = [](picture_record* document, const Rect* rect, int16_t name) {
+    functions.prepare_undo_layer_rect = [](PictureRecord* document, const Rect* rect, int16_t name) {
         prepare_undo_layer_rect(as_document(document), rect, name);
     };
     functions.finish_undo_step = finish_undo_step;
     functions.prepare_stroke_undo = stroke_prepare_undo_callback;
     functions.touch_tile_for_undo = touch_tile_for_undo;
-    functions.current_undo_entry = [](picture_record* document) {
+    functions.current_undo_entry = [](PictureRecord* document) {
         return twins_of(newest_undo_entry(as_document(document)));
     };
-    functions.current_undo_entry_2 = [](picture_record* document) {
+    functions.current_undo_entry_2 = [](PictureRecord* document) {
         return twins_of(newest_redo_entry(as_document(document)));
     };
     functions.record_dry_step = record_dry_command;

@@ -21,34 +21,34 @@ constexpr Fixed smallest_cross = 0x18000;
 class PaintMean
 {
 public:
-    explicit PaintMean(int full) : full_(full) {}
+    explicit PaintMean(int full) : m_full(full) {}
 
     void Add(uint32_t pixel, int amount)
     {
         for (int i = 0; i < 3; ++i)
-            sums_[i] += getAbsorptionTable()[pixel >> (8 * i) & 0xFF] * amount;
-        amount_ += amount;
-        ++count_;
+            m_sums[i] += getAbsorptionTable()[pixel >> (8 * i) & 0xFF] * amount;
+        m_amount += amount;
+        ++m_count;
     }
-    int Count() const { return count_; }
+    int Count() const { return m_count; }
 
     // The top byte tells how much is missing.
     uint32_t Get() const
     {
-        if (amount_ == 0)
+        if (m_amount == 0)
             return 0xFF000000;
-        uint32_t pixel = uint32_t(255 - 255 * amount_ / (full_ * count_)) << 24;
+        uint32_t pixel = uint32_t(255 - 255 * m_amount / (m_full * m_count)) << 24;
         for (int i = 0; i < 3; ++i) {
-            const int density = (sums_[i] + (amount_ + 1) / 2) / amount_;
+            const int density = (m_sums[i] + (m_amount + 1) / 2) / m_amount;
             pixel |= getDensityTable()[std::clamp(density, 0, density_table_size - 1)] << (8 * i);
         }
         return pixel;
     }
 
 private:
-    const int full_;
-    int32_t sums_[3] = {};
-    int amount_ = 0, count_ = 0;
+    const int m_full;
+    int32_t m_sums[3] = {};
+    int m_amount = 0, m_count = 0;
 };
 
 // What the current stroke paints on, as a brush that takes up paint sees it.
@@ -56,14 +56,14 @@ class PaintTargetColours
 {
 public:
     PaintTargetColours(picture& source, int index)
-        : source_(source),
-          index_(index),
-          stroke_(stroke_state()),
-          brush_(engine_state().brush_state),
-          is_target_(&source == stroke_.PictureForEngine()),
-          sees_clear_(is_target_ && index == kPixelDatabase && (smears_layer() || meets_clear_pixels())),
-          origin_{paint_target_origin_v(&source), paint_target_origin_h(&source)},
-          reach_(source, stroke_.stroke_document, origin_)
+        : m_source(source),
+          m_index(index),
+          m_stroke(stroke_state()),
+          m_brush(engine_state().brush_state),
+          m_is_target(&source == m_stroke.PictureForEngine()),
+          m_sees_clear(m_is_target && index == kPixelDatabase && (smears_layer() || meets_clear_pixels())),
+          m_origin{paint_target_origin_v(&source), paint_target_origin_h(&source)},
+          m_reach(source, m_stroke.stroke_document, m_origin)
     {
     }
 
@@ -71,67 +71,67 @@ public:
     {
         if (PaintsMask())
             return MaskValue(x, y) * 0x010101;
-        if (is_target_) {
-            const Point met = reach_.Nearest({int16_t(y), int16_t(x)});
+        if (m_is_target) {
+            const Point met = m_reach.Nearest({int16_t(y), int16_t(x)});
             x = met.h;
             y = met.v;
         }
-        const uint32_t pixel = picture_get_database_pixel(&source_, index_, x, y);
-        if (index_ != kPixelDatabase || !is_target_ || sees_clear_)
+        const uint32_t pixel = picture_get_database_pixel(&m_source, m_index, x, y);
+        if (m_index != kPixelDatabase || !m_is_target || m_sees_clear)
             return pixel;
-        if (brush_.pick_up_on_layer)
+        if (m_brush.pick_up_on_layer)
             return pixel >> 24 ? WithLayersBelow(pixel, x, y) : pixel;
-        return brush_.transparency_mode ? pixel_over_white(pixel) : pixel;
+        return m_brush.transparency_mode ? pixel_over_white(pixel) : pixel;
     }
 
     void AddTo(PaintMean& mean, int x, int y) const
     {
         const uint32_t pixel = At(x, y);
-        mean.Add(pixel, sees_clear_ ? int(255 - (pixel >> 24)) : 1);
+        mean.Add(pixel, m_sees_clear ? int(255 - (pixel >> 24)) : 1);
     }
-    PaintMean NewMean() const { return PaintMean(sees_clear_ ? 255 : 1); }
+    PaintMean NewMean() const { return PaintMean(m_sees_clear ? 255 : 1); }
 
     // Whether the selection lets the brush reach a pixel.
     bool IsWithinSelection(int x, int y) const
     {
-        const canvas* document = stroke_.stroke_document;
-        if (!is_target_ || !document || !document->path_mode)
+        const canvas* document = m_stroke.stroke_document;
+        if (!m_is_target || !document || !document->path_mode)
             return true;
-        const bool is_layer = stroke_.paint_picture != document;
+        const bool is_layer = m_stroke.paint_picture != document;
         const uint32_t value =
-            picture_get_pixel(document, x + (is_layer ? origin_.h : 0), y + (is_layer ? origin_.v : 0));
+            picture_get_pixel(document, x + (is_layer ? m_origin.h : 0), y + (is_layer ? m_origin.v : 0));
         return value >> 24 != (document->path_mode_alt ? 0xFFu : 0);
     }
 
 private:
     bool PaintsMask() const
     {
-        const channel_item* edited = stroke_.edit_channel;
+        const channel_item* edited = m_stroke.edit_channel;
         return edited && edited->channel && edited->kind >= ChannelKind::DocumentChannel;
     }
 
     uint32_t MaskValue(int x, int y) const
     {
-        wrap_or_clamp_pixel_position(x, y, source_);
-        return stroke_.edit_channel->channel->database->GetMaskPixel(y, x) >> 24;
+        wrap_or_clamp_pixel_position(x, y, m_source);
+        return m_stroke.edit_channel->channel->database->GetMaskPixel(y, x) >> 24;
     }
 
     uint32_t WithLayersBelow(uint32_t pixel, int x, int y) const
     {
-        uint32_t below =
-            get_composited_pixel_below(stroke_.stroke_document, &source_, x + source_.origin_h, y + source_.origin_v);
-        combine_layer_pixel(&source_, &below, &pixel);
+        uint32_t below = get_composited_pixel_below(m_stroke.stroke_document, &m_source, x + m_source.origin_h,
+                                                    y + m_source.origin_v);
+        combine_layer_pixel(&m_source, &below, &pixel);
         return below;
     }
 
-    picture& source_;
-    const int index_;
-    const StrokeState& stroke_;
-    const BrushStateRec& brush_;
-    const bool is_target_;
-    const bool sees_clear_; // pixels count by how much paint there is
-    const Point origin_;    // of the source's pixels, or those of its painted mask, in the document
-    const bristlon::CanvasReach reach_;
+    picture& m_source;
+    const int m_index;
+    const StrokeState& m_stroke;
+    const BrushStateRec& m_brush;
+    const bool m_is_target;
+    const bool m_sees_clear; // pixels count by how much paint there is
+    const Point m_origin;    // of the source's pixels, or those of its painted mask, in the document
+    const bristlon::CanvasReach m_reach;
 };
 
 } // namespace

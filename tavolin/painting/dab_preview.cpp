@@ -41,20 +41,20 @@ uint32_t shaded(uint32_t pixel)
 class DrawnBrush
 {
 public:
-    DrawnBrush() : before(current_variant())
+    DrawnBrush() : m_before(current_variant())
     {
         current_variant() = brush_in_hand();
         update_transform();
     }
     ~DrawnBrush()
     {
-        current_variant() = before;
+        current_variant() = m_before;
         update_transform();
     }
     DrawnBrush(const DrawnBrush&) = delete;
 
 private:
-    const BrushVariant before;
+    const BrushVariant m_before;
 };
 
 } // namespace

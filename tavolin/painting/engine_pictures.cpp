@@ -17,7 +17,7 @@ namespace
 
 constexpr uint32_t outside_document = 0xFF000000;
 
-IPictureDatabase* database_of(const picture_record* source, int plane)
+IPictureDatabase* database_of(const PictureRecord* source, int plane)
 {
     const picture_database* const handle = plane_of(source, plane);
     return handle && database_ref_is_valid(*handle) ? database_ref_get(*handle) : nullptr;
@@ -38,7 +38,7 @@ IPictureDatabase* twin_of(const UndoTwins& twins, int plane)
 }
 
 // The document's own pixels, whose top bytes hold the selection, under a row of the source or of its painted mask.
-void read_document_row(const picture_record* source, int v, int h, int count, uint32_t* row)
+void read_document_row(const PictureRecord* source, int v, int h, int count, uint32_t* row)
 {
     v += paint_target_origin_v(static_cast<const picture*>(source));
     h += paint_target_origin_h(static_cast<const picture*>(source));
@@ -60,7 +60,7 @@ int plugin_mark_document_modified()
     return 0;
 }
 
-int plugin_touch_tiles(const Rect* rect, picture_record* target, int16_t plane)
+int plugin_touch_tiles(const Rect* rect, PictureRecord* target, int16_t plane)
 {
     IPictureDatabase* const database = database_of(target, plane);
     if (!database)
@@ -79,7 +79,7 @@ int plugin_touch_tiles(const Rect* rect, picture_record* target, int16_t plane)
     return 0;
 }
 
-int plugin_picture_size(picture_record* source, int16_t* height, int16_t* width)
+int plugin_picture_size(PictureRecord* source, int16_t* height, int16_t* width)
 {
     if (!source)
         return kNoPicture;
@@ -88,7 +88,7 @@ int plugin_picture_size(picture_record* source, int16_t* height, int16_t* width)
     return 0;
 }
 
-int plugin_get_pixel(picture_record* source, int plane, uint32_t* pixel, int16_t h, int16_t v)
+int plugin_get_pixel(PictureRecord* source, int plane, uint32_t* pixel, int16_t h, int16_t v)
 {
     *pixel = 0;
     if (plane == kDocumentPixels) {
@@ -101,7 +101,7 @@ int plugin_get_pixel(picture_record* source, int plane, uint32_t* pixel, int16_t
     return 0;
 }
 
-int plugin_sample_pixel(picture_record* source, int plane, uint32_t* pixel, Fixed h, Fixed v)
+int plugin_sample_pixel(PictureRecord* source, int plane, uint32_t* pixel, Fixed h, Fixed v)
 {
     *pixel = 0;
     switch (plane) {
@@ -122,7 +122,7 @@ int plugin_sample_pixel(picture_record* source, int plane, uint32_t* pixel, Fixe
     }
 }
 
-int plugin_get_row(picture_record* source, int plane, int16_t h, int16_t v, int16_t count, uint32_t* row)
+int plugin_get_row(PictureRecord* source, int plane, int16_t h, int16_t v, int16_t count, uint32_t* row)
 {
     if (plane == kDocumentPixels) {
         read_document_row(source, v, h, count, row);
@@ -137,7 +137,7 @@ int plugin_get_row(picture_record* source, int plane, int16_t h, int16_t v, int1
     return 0;
 }
 
-int plugin_put_row(picture_record* target, int plane, int16_t h, int16_t v, int16_t count, const uint32_t* row)
+int plugin_put_row(PictureRecord* target, int plane, int16_t h, int16_t v, int16_t count, const uint32_t* row)
 {
     if (plane == kDocumentPixels)
         return kBadPlane;

@@ -11,9 +11,9 @@ enum PictureAccessError : int {
 };
 
 int plugin_mark_document_modified();
-int plugin_touch_tiles(const Rect* rect, picture_record* target, int16_t plane);
-int plugin_picture_size(picture_record* source, int16_t* height, int16_t* width);
-int plugin_get_pixel(picture_record* source, int plane, uint32_t* pixel, int16_t h, int16_t v);
-int plugin_sample_pixel(picture_record* source, int plane, uint32_t* pixel, Fixed h, Fixed v);
-int plugin_get_row(picture_record* source, int plane, int16_t h, int16_t v, int16_t count, uint32_t* row);
-int plugin_put_row(picture_record* target, int plane, int16_t h, int16_t v, int16_t count, const uint32_t* row);
+int plugin_touch_tiles(const Rect* rect, PictureRecord* target, int16_t plane);
+int plugin_picture_size(PictureRecord* source, int16_t* height, int16_t* width);
+int plugin_get_pixel(PictureRecord* source, int plane, uint32_t* pixel, int16_t h, int16_t v);
+int plugin_sample_pixel(PictureRecord* source, int plane, uint32_t* pixel, Fixed h, Fixed v);
+int plugin_get_row(PictureRecord* source, int plane, int16_t h, int16_t v, int16_t count, uint32_t* row);
+int plugin_put_row(PictureRecord* target, int plane, int16_t h, int16_t v, int16_t count, const uint32_t* row);

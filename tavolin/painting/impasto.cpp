@@ -39,7 +39,7 @@ public:
 
 } // namespace
 
-bool ensure_impasto_depth_database(picture_record* target)
+bool ensure_impasto_depth_database(PictureRecord* target)
 {
     return database_ref_is_valid(target->depth_plane) ||
            new_database_ref(target->depth_plane, target, target->width, target->height, flat_depth, tile_data_integers,

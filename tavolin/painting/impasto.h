@@ -5,7 +5,7 @@
 class CEmap;
 struct canvas;
 struct cruiser;
-struct picture_record;
+struct PictureRecord;
 
 // Lights for other reliefs than those of documents: with the first light, and the clone source around.
 std::unique_ptr<CEmap> new_light_map();
@@ -14,7 +14,7 @@ std::unique_ptr<CEmap> new_light_map();
 CEmap& impasto_map_of(canvas& document);
 
 // The relief of thick paint. Both make what is missing; false: no memory.
-bool ensure_impasto_depth_database(picture_record* target);
+bool ensure_impasto_depth_database(PictureRecord* target);
 bool ensure_impasto_map(canvas* document);
 
 // Whether a document shows its relief in its lights.

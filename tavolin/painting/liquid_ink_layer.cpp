@@ -196,7 +196,7 @@ layer* new_liquid_ink_layer_for_rect(canvas* document, const Rect* area)
         document = current_document();
     if (!document)
         return nullptr;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const Rect covered = area ? *area : document->bounds;
     auto* const made = new (std::nothrow) liquid_ink_layer;
     if (made && init_layer_for_rect(made, *document, covered, clear_pixel)) {

@@ -15,15 +15,15 @@ constexpr uint32_t rounded(float value)
 class DensityLot
 {
 public:
-    constexpr explicit DensityLot(uint32_t seed) : lot_((seed ^ seed >> 15) * 0x9E3779B1u >> 16) {}
+    constexpr explicit DensityLot(uint32_t seed) : m_lot((seed ^ seed >> 15) * 0x9E3779B1u >> 16) {}
 
     constexpr uint32_t Part(uint32_t density, uint32_t share) const // 65536 takes all
     {
-        return uint32_t((uint64_t(density) * share + lot_) >> 16);
+        return uint32_t((uint64_t(density) * share + m_lot) >> 16);
     }
 
 private:
-    uint32_t lot_;
+    uint32_t m_lot;
 };
 
 // Pigment as watercolour layers keep it: three densities of 10 bits in a word, red in the highest, 0 without any.

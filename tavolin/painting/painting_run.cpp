@@ -95,7 +95,7 @@ void redraw_windows()
 
 } // namespace
 
-PaintingRun::PaintingRun(Stop how) : how(how)
+PaintingRun::PaintingRun(Stop how) : m_how(how)
 {
     clear_user_abort();
     was_pressed(VK_LBUTTON); // the click that began it
@@ -126,17 +126,17 @@ bool PaintingRun::TakeEndByClosing()
 
 void PaintingRun::TakeInput()
 {
-    stopped = stopped || user_abort_pressed() || shell_waits();
-    if (how == Stop::ByEscapeOnly)
+    m_stopped = m_stopped || user_abort_pressed() || shell_waits();
+    if (m_how == Stop::ByEscapeOnly)
         return;
-    if (!stopped && closing_waits())
-        stopped = ended_by_closing = true;
+    if (!m_stopped && closing_waits())
+        m_stopped = ended_by_closing = true;
     const std::optional<POINT> click = was_pressed(VK_LBUTTON) ? std::optional(place_of_click()) : std::nullopt;
     if (was_pressed(VK_SPACE) || (click && pauses(*click))) {
-        paused = !paused;
+        m_paused = !m_paused;
         tell_pause_button();
     } else if (click && stops(*click)) {
-        stopped = true;
+        m_stopped = true;
     }
 }
 
@@ -144,16 +144,16 @@ bool PaintingRun::GoesOn()
 {
     constexpr uint32_t ticks_between_drawings = 15; // a quarter of a second
     TakeInput();
-    if (const uint32_t now = TickCount(); now - drawn >= ticks_between_drawings) {
+    if (const uint32_t now = TickCount(); now - m_drawn >= ticks_between_drawings) {
         redraw_windows();
-        drawn = now;
+        m_drawn = now;
     }
-    while (paused && !stopped) {
+    while (m_paused && !m_stopped) {
         redraw_windows();
         Delay(1, nullptr);
         TakeInput();
     }
-    return !stopped;
+    return !m_stopped;
 }
 
 bool PaintingRun::Wait(double seconds)
@@ -162,7 +162,7 @@ bool PaintingRun::Wait(double seconds)
     const uint32_t end = TickCount() + uint32_t(seconds * ticks_a_second);
     while (GoesOn() && TickCount() < end)
         Delay(1, nullptr);
-    return !stopped;
+    return !m_stopped;
 }
 
 void set_pause_button(PauseButton button)

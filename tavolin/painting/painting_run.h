@@ -20,7 +20,7 @@ public:
 
     bool GoesOn();             // to be asked between strokes; waits while it pauses
     bool Wait(double seconds); // the same after a while
-    bool IsPaused() const { return paused; }
+    bool IsPaused() const { return m_paused; }
 
     static const PaintingRun* Current(); // null: none
     static bool TakeEndByClosing();      // whether the last one ended since the program is to close; told once
@@ -28,10 +28,10 @@ public:
 private:
     void TakeInput();
 
-    const Stop how;
-    bool stopped = false;
-    bool paused = false;
-    uint32_t drawn = 0; // when windows were, in ticks
+    const Stop m_how;
+    bool m_stopped = false;
+    bool m_paused = false;
+    uint32_t m_drawn = 0; // when windows were, in ticks
 };
 
 // A palette with a button that lets the run pause tells which clicks are meant for it, and hears when it has changed.

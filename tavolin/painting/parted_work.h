@@ -23,27 +23,27 @@ public:
     };
 
     PartedWork() = default;
-    PartedWork(PartedWork&& other) noexcept : work_(std::exchange(other.work_, nullptr)) {}
+    PartedWork(PartedWork&& other) noexcept : m_work(std::exchange(other.m_work, nullptr)) {}
     PartedWork& operator=(PartedWork&& other) noexcept
     {
-        std::swap(work_, other.work_);
+        std::swap(m_work, other.m_work);
         return *this;
     }
     ~PartedWork()
     {
-        if (work_)
-            work_.destroy();
+        if (m_work)
+            m_work.destroy();
     }
 
     // False when that was the last one. After an error there is no other.
     bool DoPart()
     {
-        if (!work_ || work_.done())
+        if (!m_work || m_work.done())
             return false;
-        work_.resume();
-        if (work_.promise().error)
-            std::rethrow_exception(std::exchange(work_.promise().error, nullptr));
-        return !work_.done();
+        m_work.resume();
+        if (m_work.promise().error)
+            std::rethrow_exception(std::exchange(m_work.promise().error, nullptr));
+        return !m_work.done();
     }
 
     void Finish()
@@ -54,7 +54,7 @@ public:
 
 private:
     using Handle = std::coroutine_handle<promise_type>;
-    explicit PartedWork(Handle work) : work_(work) {}
+    explicit PartedWork(Handle work) : m_work(work) {}
 
-    Handle work_;
+    Handle m_work;
 };

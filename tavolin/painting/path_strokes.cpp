@@ -91,7 +91,8 @@ void set_damping(float amount)
 
 } // namespace
 
-LedStrokes::LedStrokes(int16_t name_id) : change(*stroke_state().stroke_document), damping(current_variant().damping)
+LedStrokes::LedStrokes(int16_t name_id)
+    : m_change(*stroke_state().stroke_document), m_damping(current_variant().damping)
 {
     prepare_stroke_undo(name_id);
     stroke_state().along_selection = true;
@@ -101,9 +102,9 @@ LedStrokes::LedStrokes(int16_t name_id) : change(*stroke_state().stroke_document
 LedStrokes::~LedStrokes()
 {
     stroke_state().along_selection = false;
-    set_damping(damping);
-    change.IsDrawn();
-    change.Finish();
+    set_damping(m_damping);
+    m_change.IsDrawn();
+    m_change.Finish();
 }
 
 void paint_led_stroke(const std::vector<BrushSavePnt>& points)

@@ -22,8 +22,8 @@ public:
     LedStrokes(const LedStrokes&) = delete;
 
 private:
-    DocumentChange change;
-    const float damping;
+    DocumentChange m_change;
+    const float m_damping;
 };
 void paint_led_stroke(const std::vector<BrushSavePnt>& points); // in pixels of the document
 

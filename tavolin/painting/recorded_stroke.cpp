@@ -31,36 +31,40 @@ class Pace
 {
 public:
     Pace(const ListPainting& how, int point_count)
-        : step(std::max(how.step, 1)), duration(how.duration), count(point_count), start(TickCount()), stride(step)
+        : m_step(std::max(how.step, 1)),
+          m_duration(how.duration),
+          m_count(point_count),
+          m_start(TickCount()),
+          m_stride(m_step)
     {
     }
 
     // False: the painting cannot keep up, and gives up.
     bool Next(int& i)
     {
-        if (duration > 0) {
-            const int elapsed = int(TickCount() - start);
-            const double done = double(i + stride) / count;
-            if (elapsed / duration > done)
-                stride += (elapsed - int(done * duration)) * step;
-            else if (stride > step)
-                --stride;
-            if (3 * stride > count) {
-                const bool nearly_done = 10 * i >= count;
-                i = count;
+        if (m_duration > 0) {
+            const int elapsed = int(TickCount() - m_start);
+            const double done = double(i + m_stride) / m_count;
+            if (elapsed / m_duration > done)
+                m_stride += (elapsed - int(done * m_duration)) * m_step;
+            else if (m_stride > m_step)
+                --m_stride;
+            if (3 * m_stride > m_count) {
+                const bool nearly_done = 10 * i >= m_count;
+                i = m_count;
                 return nearly_done;
             }
         }
-        i += stride;
+        i += m_stride;
         return true;
     }
 
 private:
-    const int step;
-    const int32_t duration;
-    const int count;
-    const uint32_t start;
-    int stride;
+    const int m_step;
+    const int32_t m_duration;
+    const int m_count;
+    const uint32_t m_start;
+    int m_stride;
 };
 
 bool paint_points(const std::vector<BrushSavePnt>& points, const ListPainting& how)
@@ -84,24 +88,24 @@ public:
     CopyColours()
     {
         const StrokeState& stroke = stroke_state();
-        in_hls = Ask(BrushCMPMessage::WorksInHLS);
-        varies = Ask(BrushCMPMessage::IsActive);
-        if (cloned)
-            base = in_hls ? stroke.clone_colour_hls : stroke.clone_colour;
+        m_in_hls = Ask(BrushCMPMessage::WorksInHLS);
+        m_varies = Ask(BrushCMPMessage::IsActive);
+        if (m_cloned)
+            m_base = m_in_hls ? stroke.clone_colour_hls : stroke.clone_colour;
         else
-            base = in_hls ? current_colors().main.hls : current_colors().main.rgb;
-        colour = cloned ? stroke.clone_colour : engine_state().brush_state.current_color;
+            m_base = m_in_hls ? current_colors().main.hls : current_colors().main.rgb;
+        m_colour = m_cloned ? stroke.clone_colour : engine_state().brush_state.current_color;
     }
 
     uint32_t Next()
     {
-        uint32_t varied = base;
-        if (varies && engine_state().color_variability_proc(BrushCMPMessage::Vary, nullptr, &varied)) {
-            colour = (in_hls ? hls_to_rgb(varied) : varied) & 0xFFFFFF;
-            if (!cloned)
-                cmyk_preview_color(&colour);
+        uint32_t varied = m_base;
+        if (m_varies && engine_state().color_variability_proc(BrushCMPMessage::Vary, nullptr, &varied)) {
+            m_colour = (m_in_hls ? hls_to_rgb(varied) : varied) & 0xFFFFFF;
+            if (!m_cloned)
+                cmyk_preview_color(&m_colour);
         }
-        return colour;
+        return m_colour;
     }
 
 private:
@@ -111,11 +115,11 @@ private:
         return vary && vary(question, nullptr, nullptr);
     }
 
-    const bool cloned = current_variant().clone_sample;
-    bool in_hls = false;
-    bool varies = false;
-    uint32_t base = 0;
-    uint32_t colour = 0;
+    const bool m_cloned = current_variant().clone_sample;
+    bool m_in_hls = false;
+    bool m_varies = false;
+    uint32_t m_base = 0;
+    uint32_t m_colour = 0;
 };
 
 Fixed random_fraction()
@@ -127,12 +131,12 @@ Fixed random_fraction()
 class AsInPlaybackMode
 {
 public:
-    AsInPlaybackMode() : before(std::exchange(recorded_stroke().playback_mode, true)) {}
-    ~AsInPlaybackMode() { recorded_stroke().playback_mode = before; }
+    AsInPlaybackMode() : m_before(std::exchange(recorded_stroke().playback_mode, true)) {}
+    ~AsInPlaybackMode() { recorded_stroke().playback_mode = m_before; }
     AsInPlaybackMode(const AsInPlaybackMode&) = delete;
 
 private:
-    const bool before;
+    const bool m_before;
 };
 
 } // namespace

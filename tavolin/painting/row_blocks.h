@@ -16,9 +16,9 @@ public:
     RowBand(const Rect& area, int64_t pixels)
         : top(area.top),
           bottom(area.top),
-          end_(area.bottom),
-          rows_(std::clamp<int64_t>(pixels / std::max(area.right - area.left, 1), least_rows,
-                                    std::max(area.bottom - area.top, least_rows)))
+          m_end(area.bottom),
+          m_rows(std::clamp<int64_t>(pixels / std::max(area.right - area.left, 1), least_rows,
+                                     std::max(area.bottom - area.top, least_rows)))
     {
     }
 
@@ -26,7 +26,7 @@ public:
     bool Next()
     {
         top = bottom;
-        bottom = int(std::min<int64_t>(bottom + rows_, end_));
+        bottom = int(std::min<int64_t>(bottom + m_rows, m_end));
         return top < bottom;
     }
 
@@ -35,8 +35,8 @@ public:
 private:
     static constexpr int least_rows = 16;
 
-    const int end_;
-    const int64_t rows_;
+    const int m_end;
+    const int64_t m_rows;
 };
 
 // Which parts of an area's rows matter. Each row is cut into blocks, which lie at the same places in every area.
@@ -47,47 +47,47 @@ public:
 
     RowBlocks() = default;
     explicit RowBlocks(const Rect& area)
-        : area_(area),
-          left_(area.left & ~(length - 1)),
-          blocks_(std::max((area.right - left_ + length - 1) / length, 0)),
-          marks_(size_t(blocks_) * size_t(std::max(area.bottom - area.top, 0)))
+        : m_area(area),
+          m_left(area.left & ~(length - 1)),
+          m_blocks(std::max((area.right - m_left + length - 1) / length, 0)),
+          m_marks(size_t(m_blocks) * size_t(std::max(area.bottom - area.top, 0)))
     {
     }
 
-    const Rect& area() const { return area_; }
+    const Rect& area() const { return m_area; }
 
     // Columns from `left` to before `right`, as far as they lie in the area. Each row belongs to one thread.
     void Mark(int v, int left, int right)
     {
-        left = std::max<int>(left, area_.left);
-        right = std::min<int>(right, area_.right);
-        if (v < area_.top || v >= area_.bottom || left >= right)
+        left = std::max<int>(left, m_area.left);
+        right = std::min<int>(right, m_area.right);
+        if (v < m_area.top || v >= m_area.bottom || left >= right)
             return;
         uint8_t* const row = Row(v);
-        std::fill(row + (left - left_) / length, row + (right - 1 - left_) / length + 1, 1);
+        std::fill(row + (left - m_left) / length, row + (right - 1 - m_left) / length + 1, 1);
     }
 
     // Calls visit(left, right) for the columns of each run of marked blocks.
     template <class Visit>
     void ForRuns(int v, const Visit& visit) const
     {
-        if (v < area_.top || v >= area_.bottom)
+        if (v < m_area.top || v >= m_area.bottom)
             return;
         const uint8_t* const row = const_cast<RowBlocks*>(this)->Row(v);
-        for (int block = 0; block < blocks_; ++block) {
+        for (int block = 0; block < m_blocks; ++block) {
             const int first = block;
-            while (block < blocks_ && row[block])
+            while (block < m_blocks && row[block])
                 ++block;
             if (block > first)
-                visit(std::max<int>(left_ + first * length, area_.left),
-                      std::min<int>(left_ + block * length, area_.right));
+                visit(std::max<int>(m_left + first * length, m_area.left),
+                      std::min<int>(m_left + block * length, m_area.right));
         }
     }
 
     // Marks all within so many pixels of what others mark.
     void MarkAround(const RowBlocks& others, int reach)
     {
-        for (int v = others.area_.top; v < others.area_.bottom; ++v)
+        for (int v = others.m_area.top; v < others.m_area.bottom; ++v)
             others.ForRuns(v, [&](int left, int right) {
                 for (int down = -reach; down <= reach; ++down)
                     Mark(v + down, left - reach, right + reach);
@@ -95,12 +95,12 @@ public:
     }
 
 private:
-    uint8_t* Row(int v) { return marks_.data() + size_t(v - area_.top) * size_t(blocks_); }
+    uint8_t* Row(int v) { return m_marks.data() + size_t(v - m_area.top) * size_t(m_blocks); }
 
-    Rect area_ = {};
-    int left_ = 0; // where the first block begins
-    int blocks_ = 0;
-    std::vector<uint8_t> marks_;
+    Rect m_area = {};
+    int m_left = 0; // where the first block begins
+    int m_blocks = 0;
+    std::vector<uint8_t> m_marks;
 };
 
 // Calls visit(column, row) for the tiles of a layer below marked blocks.

@@ -40,14 +40,14 @@ void let_flow(water_color_layer* painted)
 } // namespace
 
 SamplePainting::SamplePainting()
-    : had_nozzle(current_nozzle().nozzle),
-      before(current_document()),
-      brush_before(current_variant()),
-      main_before(current_colors().main.rgb),
-      additional_before(current_colors().additional.rgb),
-      fringe_before(wet_fringe())
+    : m_had_nozzle(current_nozzle().nozzle),
+      m_before(current_document()),
+      m_brush_before(current_variant()),
+      m_main_before(current_colors().main.rgb),
+      m_additional_before(current_colors().additional.rgb),
+      m_fringe_before(wet_fringe())
 {
-    std::ranges::transform(current_nozzle().rank_counters, nozzle_counters.begin(),
+    std::ranges::transform(current_nozzle().rank_counters, m_nozzle_counters.begin(),
                            [](int16_t* each) { return *each; });
     CommandScope::EnterUnseen();
 }
@@ -58,12 +58,12 @@ SamplePainting::SamplePainting(const BrushVariant& brush, int width, int height,
     : SamplePainting()
 {
     const ScriptRecordingPause pause;
-    document = new_document(height, width, L"", ground, false);
-    if (!document)
+    m_document = new_document(height, width, L"", ground, false);
+    if (!m_document)
         return;
-    document->undo_suspended = true;
-    document->paper_color = paper;
-    set_current_document(document);
+    m_document->undo_suspended = true;
+    m_document->paper_color = paper;
+    set_current_document(m_document);
     current_variant() = brush;
     apply_current_variant(false);
     set_main_and_additional_colors(ink, paper);
@@ -71,32 +71,32 @@ SamplePainting::SamplePainting(const BrushVariant& brush, int width, int height,
 
 SamplePainting::~SamplePainting()
 {
-    if (document)
+    if (m_document)
         GiveBack();
     CommandScope::Leave();
 }
 
 void SamplePainting::GiveBack()
 {
-    for (size_t rank = 0; rank < nozzle_counters.size(); ++rank)
-        *current_nozzle().rank_counters[rank] = nozzle_counters[rank];
-    if (!had_nozzle)
+    for (size_t rank = 0; rank < m_nozzle_counters.size(); ++rank)
+        *current_nozzle().rank_counters[rank] = m_nozzle_counters[rank];
+    if (!m_had_nozzle)
         forget_nozzle();
     const ScriptRecordingPause pause;
-    show_within_memory([this] { set_current_document(before); });
-    release_cruiser(document);
-    std::swap(current_variant(), brush_before);
-    set_wet_fringe(fringe_before);
+    show_within_memory([this] { set_current_document(m_before); });
+    release_cruiser(m_document);
+    std::swap(current_variant(), m_brush_before);
+    set_wet_fringe(m_fringe_before);
     show_within_memory([] { apply_current_variant(false); });
-    show_within_memory([this] { set_main_and_additional_colors(main_before, additional_before); });
+    show_within_memory([this] { set_main_and_additional_colors(m_main_before, m_additional_before); });
 }
 
 void SamplePainting::FillStripes(uint32_t colour, int width)
 {
     const std::vector<uint32_t> stripe(size_t(width), colour);
-    for (int v = 0; v < document->height; ++v) {
-        for (int h = width; h + width <= document->width; h += 2 * width)
-            document->pixels->pb_put(v, h, width, stripe.data());
+    for (int v = 0; v < m_document->height; ++v) {
+        for (int h = width; h + width <= m_document->width; h += 2 * width)
+            m_document->pixels->pb_put(v, h, width, stripe.data());
     }
 }
 
@@ -116,11 +116,11 @@ void SamplePainting::Stroke(std::span<const BrushSavePnt> points)
 std::vector<uint32_t> SamplePainting::Pixels()
 {
     const ScriptRecordingPause pause; // only the sample dries
-    let_flow(as_water_color(document->current_layer));
-    if (document->digital_wet)
-        document->digital_wet->DryAll(document, wet_fringe());
-    std::vector<uint32_t> pixels(size_t(document->width) * size_t(document->height));
-    composite_rect(document, pixels.data(), document->height, document->width, document->Whole());
+    let_flow(as_water_color(m_document->current_layer));
+    if (m_document->digital_wet)
+        m_document->digital_wet->DryAll(m_document, wet_fringe());
+    std::vector<uint32_t> pixels(size_t(m_document->width) * size_t(m_document->height));
+    composite_rect(m_document, pixels.data(), m_document->height, m_document->width, m_document->Whole());
     for (uint32_t& pixel : pixels)
         pixel &= 0xFFFFFF;
     return pixels;

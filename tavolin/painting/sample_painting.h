@@ -21,7 +21,7 @@ public:
     ~SamplePainting();
     SamplePainting(const SamplePainting&) = delete;
 
-    bool IsReady() const { return document != nullptr; } // false: no memory
+    bool IsReady() const { return m_document != nullptr; } // false: no memory
 
     // Something to spread, for brushes without colour of their own: upright stripes.
     void FillStripes(uint32_t colour, int width);
@@ -32,16 +32,16 @@ private:
     SamplePainting(); // remembers what the painter has
     void GiveBack();
 
-    const BrushesAside painters_brushes;
-    const ColourLoan colours;
-    const bool had_nozzle; // hoses take the first one
-    std::array<int16_t, 3> nozzle_counters;
-    canvas* const before;
-    BrushVariant brush_before;
-    uint32_t main_before;
-    uint32_t additional_before;
-    const Fixed fringe_before;
-    canvas* document = nullptr;
+    const BrushesAside m_painters_brushes;
+    const ColourLoan m_colours;
+    const bool m_had_nozzle; // hoses take the first one
+    std::array<int16_t, 3> m_nozzle_counters;
+    canvas* const m_before;
+    BrushVariant m_brush_before;
+    uint32_t m_main_before;
+    uint32_t m_additional_before;
+    const Fixed m_fringe_before;
+    canvas* m_document = nullptr;
 };
 
 // An S-shaped stroke through a rectangle, whose pressure swells and fades.

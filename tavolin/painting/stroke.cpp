@@ -37,16 +37,16 @@ namespace
 class StrokeCloneSource
 {
 public:
-    StrokeCloneSource() : before(clone_points().clone_source)
+    StrokeCloneSource() : m_before(clone_points().clone_source)
     {
         if (current_tool_kind() == ToolKind::RubberStamp)
             clone_points().clone_source = stroke_state().stroke_document;
     }
-    ~StrokeCloneSource() { clone_points().clone_source = before; }
+    ~StrokeCloneSource() { clone_points().clone_source = m_before; }
     StrokeCloneSource(const StrokeCloneSource&) = delete;
 
 private:
-    picture* const before;
+    picture* const m_before;
 };
 
 StrokeParams stroke_params()

@@ -31,53 +31,53 @@ std::vector<BrushSavePnt> points_of_straight_way(const BrushSavePnt& from, const
 
 void StrokePointList::Clear()
 {
-    points.clear();
-    box = {};
+    m_points.clear();
+    m_box = {};
 }
 
 void StrokePointList::Append(const BrushSavePnt& point)
 {
-    if (points.size() < most_points)
-        points.push_back(point);
+    if (m_points.size() < most_points)
+        m_points.push_back(point);
 }
 
 void StrokePointList::Move(Fixed h, Fixed v)
 {
-    for (BrushSavePnt& point : points) {
+    for (BrushSavePnt& point : m_points) {
         point.x += h;
         point.y += v;
     }
-    box = {box.left + h, box.top + v, box.right + h, box.bottom + v};
+    m_box = {m_box.left + h, m_box.top + v, m_box.right + h, m_box.bottom + v};
 }
 
 void StrokePointList::Center()
 {
-    if (points.empty())
+    if (m_points.empty())
         return;
     const auto [left, right] =
-        std::minmax_element(points.begin(), points.end(), [](const auto& a, const auto& b) { return a.x < b.x; });
+        std::minmax_element(m_points.begin(), m_points.end(), [](const auto& a, const auto& b) { return a.x < b.x; });
     const auto [top, bottom] =
-        std::minmax_element(points.begin(), points.end(), [](const auto& a, const auto& b) { return a.y < b.y; });
-    box = {left->x, top->y, right->x, bottom->y};
-    centre_h = Fixed((int64_t(box.left) + box.right) / 2);
-    centre_v = Fixed((int64_t(box.top) + box.bottom) / 2);
-    Move(-centre_h, -centre_v);
-    start_h = points.front().x;
-    start_v = points.front().y;
+        std::minmax_element(m_points.begin(), m_points.end(), [](const auto& a, const auto& b) { return a.y < b.y; });
+    m_box = {left->x, top->y, right->x, bottom->y};
+    m_centre_h = Fixed((int64_t(m_box.left) + m_box.right) / 2);
+    m_centre_v = Fixed((int64_t(m_box.top) + m_box.bottom) / 2);
+    Move(-m_centre_h, -m_centre_v);
+    m_start_h = m_points.front().x;
+    m_start_v = m_points.front().y;
 }
 
 void StrokePointList::BeginAtOrigin()
 {
-    Move(-start_h, -start_v);
+    Move(-m_start_h, -m_start_v);
 }
 
 void StrokePointList::BeginAtCenter()
 {
-    Move(start_h, start_v);
+    Move(m_start_h, m_start_v);
 }
 
 Rect StrokePointList::Bounds() const
 {
-    return {int16_t(nearest(box.top) - 1), int16_t(nearest(box.left) - 1), int16_t(nearest(box.bottom) + 1),
-            int16_t(nearest(box.right) + 1)};
+    return {int16_t(nearest(m_box.top) - 1), int16_t(nearest(m_box.left) - 1), int16_t(nearest(m_box.bottom) + 1),
+            int16_t(nearest(m_box.right) + 1)};
 }

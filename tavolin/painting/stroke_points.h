@@ -14,16 +14,16 @@ class StrokePointList
 public:
     static constexpr size_t most_points = 1200;
 
-    const std::vector<BrushSavePnt>& Points() const { return points; }
-    bool IsEmpty() const { return points.empty(); }
+    const std::vector<BrushSavePnt>& Points() const { return m_points; }
+    bool IsEmpty() const { return m_points.empty(); }
 
     void Clear();
     void Append(const BrushSavePnt& point); // what is too much is dropped
 
     // Makes all points relative to the centre of the box around them.
     void Center();
-    Fixed CentreH() const { return centre_h; } // where that was
-    Fixed CentreV() const { return centre_v; }
+    Fixed CentreH() const { return m_centre_h; } // where that was
+    Fixed CentreV() const { return m_centre_v; }
 
     // Makes a centred list begin at (0, 0), and puts it back.
     void BeginAtOrigin();
@@ -39,10 +39,10 @@ private:
         Fixed left, top, right, bottom;
     };
 
-    std::vector<BrushSavePnt> points;
-    Box box = {};
-    Fixed start_h = 0; // of the first point, relative to the centre
-    Fixed start_v = 0;
-    Fixed centre_h = 0;
-    Fixed centre_v = 0;
+    std::vector<BrushSavePnt> m_points;
+    Box m_box = {};
+    Fixed m_start_h = 0; // of the first point, relative to the centre
+    Fixed m_start_v = 0;
+    Fixed m_centre_h = 0;
+    Fixed m_centre_v = 0;
 };

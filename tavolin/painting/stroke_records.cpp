@@ -55,37 +55,37 @@ Fixed from_below_one(uint16_t value)
 class StepWriter
 {
 public:
-    StepWriter(std::span<const BrushSavePnt> points, Fixed BrushSavePnt::*which) : coordinate(which)
+    StepWriter(std::span<const BrushSavePnt> points, Fixed BrushSavePnt::*which) : m_coordinate(which)
     {
-        Fixed reached = last = points.front().*coordinate;
+        Fixed reached = m_last = points.front().*m_coordinate;
         for (size_t i = 1; i < points.size(); ++i) {
-            const int64_t true_step = int64_t(points[i].*coordinate) - points[i - 1].*coordinate;
-            const int64_t step = (int64_t(points[i].*coordinate) - reached) >> 8;
-            long_steps |= std::abs(true_step) > greatest_short_step || step != int16_t(step);
+            const int64_t true_step = int64_t(points[i].*m_coordinate) - points[i - 1].*m_coordinate;
+            const int64_t step = (int64_t(points[i].*m_coordinate) - reached) >> 8;
+            m_long_steps |= std::abs(true_step) > greatest_short_step || step != int16_t(step);
             reached = Fixed(reached + step * 256);
         }
     }
 
-    bool IsLong() const { return long_steps; }
+    bool IsLong() const { return m_long_steps; }
 
     template <class Put>
     void Write(const BrushSavePnt& point, Put&& put)
     {
-        const int32_t step = int32_t(uint32_t(point.*coordinate) - uint32_t(last));
-        if (long_steps) {
+        const int32_t step = int32_t(uint32_t(point.*m_coordinate) - uint32_t(m_last));
+        if (m_long_steps) {
             put(&step, sizeof step, ScriptValueType::Longs);
-            last = point.*coordinate;
+            m_last = point.*m_coordinate;
         } else {
             const int16_t short_step = int16_t(step >> 8);
             put(&short_step, sizeof short_step, ScriptValueType::Shorts);
-            last += short_step * 256;
+            m_last += short_step * 256;
         }
     }
 
 private:
-    Fixed BrushSavePnt::*const coordinate;
-    Fixed last;
-    bool long_steps = false;
+    Fixed BrushSavePnt::*const m_coordinate;
+    Fixed m_last;
+    bool m_long_steps = false;
 };
 
 uint16_t changing_values(std::span<const BrushSavePnt> points)
@@ -161,10 +161,10 @@ BrushSavePnt PointRounding::Round(BrushSavePnt point)
     for (const PenValue& value : pen_values)
         point.*value.value = from_below_one(below_one(point.*value.value));
 
-    const int32_t pause = started ? std::clamp(point.time - true_time, 0, longest_pause) : 0;
-    kept_time = started ? kept_time + pause : point.time;
-    true_time = std::exchange(point.time, kept_time);
-    started = true;
+    const int32_t pause = m_started ? std::clamp(point.time - m_true_time, 0, longest_pause) : 0;
+    m_kept_time = m_started ? m_kept_time + pause : point.time;
+    m_true_time = std::exchange(point.time, m_kept_time);
+    m_started = true;
     return point;
 }
 

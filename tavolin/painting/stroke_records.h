@@ -18,9 +18,9 @@ public:
     BrushSavePnt Round(BrushSavePnt point);
 
 private:
-    bool started = false;
-    int32_t true_time = 0;
-    int32_t kept_time = 0; // long pauses are cut short
+    bool m_started = false;
+    int32_t m_true_time = 0;
+    int32_t m_kept_time = 0; // long pauses are cut short
 };
 
 // The record of 1 to most_points_in_run points, header and all, as values for `put`.

@@ -7,8 +7,8 @@
 namespace
 {
 
-struct picture_frame : picture {
-    ~picture_frame() override = default;
+struct PictureFrame : picture {
+    ~PictureFrame() override = default;
 };
 
 } // namespace
@@ -54,7 +54,7 @@ void reset_stroke_channel(const channel_item* released)
 
 picture* frame_of_painted_mask(const layer_mask_channel& mask)
 {
-    static picture* const frame = new picture_frame;
+    static picture* const frame = new PictureFrame;
     const Rect area = mask_channel_get_bounds(mask);
     frame->origin_h = area.left;
     frame->origin_v = area.top;

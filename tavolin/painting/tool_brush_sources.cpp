@@ -28,7 +28,7 @@ public:
         DataBinding::TypedDataSource<int32_t>* const source = DataBinding::find_source<int32_t>(Value::name);
         if (!source) // before the start, and after the end
             return;
-        if (!std::exchange(listens, true))
+        if (!std::exchange(m_listens, true))
             source->AddListener(this, false);
         source->SetValue(Value::Read(brush));
     }
@@ -42,7 +42,7 @@ public:
     }
 
 private:
-    bool listens = false;
+    bool m_listens = false;
 };
 
 } // namespace

@@ -14,15 +14,15 @@ using V = BrushVariant;
 class ControlWriter
 {
 public:
-    explicit ControlWriter(ScriptSession* session) : session(session) {}
+    explicit ControlWriter(ScriptSession* session) : m_session(session) {}
 
     void Long(uint16_t control, Fixed value) const
     {
-        session ? session_put_control_long(*session, control, value) : record_control_long(control, value);
+        m_session ? session_put_control_long(*m_session, control, value) : record_control_long(control, value);
     }
     void Short(uint16_t control, int16_t value) const
     {
-        session ? session_put_control_short(*session, control, value) : record_control_short(control, value);
+        m_session ? session_put_control_short(*m_session, control, value) : record_control_short(control, value);
     }
     void Change(const BrushControlChange& change) const
     {
@@ -30,7 +30,7 @@ public:
     }
 
 private:
-    ScriptSession* const session;
+    ScriptSession* const m_session;
 };
 
 // Values that have functions of their own.

@@ -19,10 +19,10 @@ void VariantSwap::Bind(BrushVariant* tool_variant)
 {
     const bool was_in = swapped_in;
     SwapOut();
-    if (bound != tool_variant)
-        waiting.applied_variant = {}; // dabs of another tool
-    bound = tool_variant;
-    if (bound && was_in)
+    if (m_bound != tool_variant)
+        m_waiting.applied_variant = {}; // dabs of another tool
+    m_bound = tool_variant;
+    if (m_bound && was_in)
         SwapIn();
     show_brush_size(ToolVariantOrCurrent().radius);
     RedrawObjects(objects::brush_opacity, false);
@@ -35,18 +35,18 @@ void VariantSwap::Bind(BrushVariant* tool_variant)
 void VariantSwap::ExchangeDabs()
 {
     EngineState& engine = engine_state();
-    std::swap(engine.dabs, waiting.dabs);
-    std::swap(engine.captured_dab, waiting.captured_dab);
-    std::swap(engine.well_rect, waiting.well_rect);
-    std::swap(engine.applied_variant, waiting.applied_variant);
+    std::swap(engine.dabs, m_waiting.dabs);
+    std::swap(engine.captured_dab, m_waiting.captured_dab);
+    std::swap(engine.well_rect, m_waiting.well_rect);
+    std::swap(engine.applied_variant, m_waiting.applied_variant);
 }
 
 void VariantSwap::SwapIn()
 {
-    if (swapped_in || !bound)
+    if (swapped_in || !m_bound)
         return;
-    user_variant = current_variant();
-    current_variant() = *bound;
+    m_user_variant = current_variant();
+    current_variant() = *m_bound;
     ExchangeDabs();
     swapped_in = true;
     apply_current_variant(false);
@@ -56,8 +56,8 @@ void VariantSwap::SwapOut()
 {
     if (!std::exchange(swapped_in, false))
         return;
-    *bound = current_variant();
-    current_variant() = user_variant;
+    *m_bound = current_variant();
+    current_variant() = m_user_variant;
     ExchangeDabs();
     apply_current_variant(false);
     allocate_brush_buffers();
@@ -65,15 +65,15 @@ void VariantSwap::SwapOut()
 
 BrushVariant* VariantSwap::ToolVariant()
 {
-    return swapped_in ? &current_variant() : bound;
+    return swapped_in ? &current_variant() : m_bound;
 }
 
 BrushVariant& VariantSwap::ToolVariantOrCurrent()
 {
-    return bound && !swapped_in ? *bound : current_variant();
+    return m_bound && !swapped_in ? *m_bound : current_variant();
 }
 
 BrushVariant& VariantSwap::SavedUserVariant()
 {
-    return swapped_in ? user_variant : current_variant();
+    return swapped_in ? m_user_variant : current_variant();
 }

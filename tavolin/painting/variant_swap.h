@@ -30,9 +30,9 @@ private:
     };
     void ExchangeDabs();
 
-    BrushVariant* bound = nullptr;
-    BrushVariant user_variant;
-    Waiting waiting;
+    BrushVariant* m_bound = nullptr;
+    BrushVariant m_user_variant;
+    Waiting m_waiting;
     bool swapped_in = false;
 };
 
@@ -49,15 +49,15 @@ inline BrushVariant& brush_in_hand()
 class ToolVariantInUse
 {
 public:
-    ToolVariantInUse() : was_swapped_in(get_variant_swap().IsSwappedIn()) { get_variant_swap().SwapIn(); }
+    ToolVariantInUse() : m_was_swapped_in(get_variant_swap().IsSwappedIn()) { get_variant_swap().SwapIn(); }
     ~ToolVariantInUse()
     {
-        if (!was_swapped_in)
+        if (!m_was_swapped_in)
             get_variant_swap().SwapOut();
     }
     ToolVariantInUse(const ToolVariantInUse&) = delete;
     ToolVariantInUse& operator=(const ToolVariantInUse&) = delete;
 
 private:
-    const bool was_swapped_in;
+    const bool m_was_swapped_in;
 };

@@ -115,7 +115,7 @@ bool is_all_zero(const std::vector<uint32_t>& row)
 void change_rows(canvas& document, water_color_layer& changed,
                  const std::function<void(int v, PixelRows& rows)>& change)
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     prepare_undo_layer(&document, &changed, false, stroke_name);
     undo_entry_keep_layer_size();
     undo_entry_save_wetness(&changed);
@@ -229,7 +229,7 @@ layer* new_water_color_layer(canvas* document, const Rect* area)
         document = current_document();
     if (!document)
         return nullptr;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const Rect covered = area ? *area : document->bounds;
     auto* const made = new (std::nothrow) water_color_layer;
     if (made && init_layer_for_rect(made, *document, covered, clear_white)) {
@@ -271,7 +271,7 @@ void lift_canvas_to_water_color_layer()
     water_color_layer* const target = current ? current : add_water_color_layer(*document, false);
     if (!target)
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const Rect canvas_area = document->Whole();
     DocumentChange change(*document);
     const bool has_step = prepare_undo_rect_ex(document, canvas_area, false, int16_t(lift_record.opcode));

@@ -31,8 +31,8 @@ bool has_changed(const picture_database& database, uint64_t since)
     return false;
 }
 
-constexpr picture_database picture_record::*planes[] = {&picture_record::wet_plane, &picture_record::depth_plane,
-                                                        &picture_record::digital_wet_plane, &picture_record::pixels};
+constexpr picture_database PictureRecord::*planes[] = {&PictureRecord::wet_plane, &PictureRecord::depth_plane,
+                                                       &PictureRecord::digital_wet_plane, &PictureRecord::pixels};
 
 void copy_tile(const IPictureDatabase& from, IPictureDatabase& to, const WaterColorDraft::Tile& tile)
 {
@@ -64,35 +64,35 @@ std::unique_ptr<WaterColorDraft> WaterColorDraft::Of(water_color_layer& flowing)
     if (tiles * planes > ITileManager::instance().get_tile_budget() / part_of_memory)
         return nullptr;
     std::unique_ptr<WaterColorDraft> draft(new WaterColorDraft(flowing));
-    water_color_layer& copy = *draft->copy_;
+    water_color_layer& copy = *draft->m_copy;
     if (!make_water_color_databases(copy) ||
         !new_database_ref(copy.pixels, &copy, copy.width, copy.height, clear_white))
         return nullptr;
-    draft->work_ = draft->Prepare();
+    draft->m_work = draft->Prepare();
     return draft;
 }
 
 WaterColorDraft::WaterColorDraft(water_color_layer& flowing)
-    : layer_(flowing),
-      period_(ITileControl::BeginPeriod()),
-      conditions_(ConditionsOf(flowing)),
-      wet_(flowing.wet),
-      flow_(flowing.flow),
-      copy_(new water_color_layer)
+    : m_layer(flowing),
+      m_period(ITileControl::BeginPeriod()),
+      m_conditions(ConditionsOf(flowing)),
+      m_wet(flowing.wet),
+      m_flow(flowing.flow),
+      m_copy(new water_color_layer)
 {
-    copy_->width = flowing.width;
-    copy_->height = flowing.height;
-    copy_->origin_h = flowing.origin_h;
-    copy_->origin_v = flowing.origin_v;
-    copy_->wet = wet_;
-    copy_->flow = flow_;
+    m_copy->width = flowing.width;
+    m_copy->height = flowing.height;
+    m_copy->origin_h = flowing.origin_h;
+    m_copy->origin_v = flowing.origin_v;
+    m_copy->wet = m_wet;
+    m_copy->flow = m_flow;
 }
 
 bool WaterColorDraft::IsFor(const water_color_layer& flowing) const
 {
-    return &flowing == &layer_ && flowing.wet == wet_ && flowing.flow == flow_ &&
-           ConditionsOf(flowing) == conditions_ &&
-           std::ranges::none_of(planes, [&](auto plane) { return has_changed(flowing.*plane, period_); });
+    return &flowing == &m_layer && flowing.wet == m_wet && flowing.flow == m_flow &&
+           ConditionsOf(flowing) == m_conditions &&
+           std::ranges::none_of(planes, [&](auto plane) { return has_changed(flowing.*plane, m_period); });
 }
 
 void WaterColorDraft::TakeTiles(std::span<const Tile> tiles)
@@ -102,16 +102,16 @@ void WaterColorDraft::TakeTiles(std::span<const Tile> tiles)
     for (const Tile& tile : tiles)
         errors.Try([&] {
             for (const auto plane : planes)
-                copy_tile(*database_ref_get(layer_.*plane), *database_ref_get((*copy_).*plane), tile);
+                copy_tile(*database_ref_get(m_layer.*plane), *database_ref_get((*m_copy).*plane), tile);
         });
     errors.Rethrow();
 }
 
 PartedWork WaterColorDraft::Prepare()
 {
-    RowBlocks water(common_rect(wet_.area, layer_.Whole()));
+    RowBlocks water(common_rect(m_wet.area, m_layer.Whole()));
     for (RowBand band(water.area(), pixels_at_once()); band.Next();) {
-        layer_.FindWater(water, band);
+        m_layer.FindWater(water, band);
         co_yield PartDone();
     }
     Rect reached = water.area();
@@ -119,17 +119,17 @@ PartedWork WaterColorDraft::Prepare()
     RowBlocks needed(reached);
     needed.MarkAround(water, farthest_flow);
     std::vector<Tile> tiles;
-    for_tiles_below(needed, layer_.Whole(), [&](int column, int row) { tiles.push_back({column, row}); });
+    for_tiles_below(needed, m_layer.Whole(), [&](int column, int row) { tiles.push_back({column, row}); });
     for (std::span<const Tile> left = tiles; !left.empty(); left = left.subspan(std::min(tiles_at_once, left.size()))) {
         TakeTiles(left.first(std::min(tiles_at_once, left.size())));
         co_yield PartDone();
     }
-    PartedWork step = copy_->StepInParts(water, pixels_at_once());
+    PartedWork step = m_copy->StepInParts(water, pixels_at_once());
     while (step.DoPart())
         co_yield PartDone();
-    const RowBlocks& changed = copy_->ChangedInStep();
+    const RowBlocks& changed = m_copy->ChangedInStep();
     for (RowBand band(changed.area(), pixels_at_once()); band.Next();) {
-        copy_->RenderRows(changed, band);
+        m_copy->RenderRows(changed, band);
         co_yield PartDone();
     }
     // What undo keeps of the layer as it still is.
@@ -137,8 +137,8 @@ PartedWork WaterColorDraft::Prepare()
         const Rect rows = {int16_t(band.top), changed.area().left, int16_t(band.bottom), changed.area().right};
         RowBlocks part(rows);
         part.MarkAround(changed, 0);
-        layer_.KeepFlowForUndo(part);
-        layer_.KeepPixelsForUndo(part);
+        m_layer.KeepFlowForUndo(part);
+        m_layer.KeepPixelsForUndo(part);
         co_yield PartDone();
     }
 }
@@ -146,16 +146,16 @@ PartedWork WaterColorDraft::Prepare()
 bool WaterColorDraft::Lay(Rect& changed)
 {
     for (const auto plane : planes)
-        if ((layer_.*plane)->HasLostPixels() || ((*copy_).*plane)->HasLostPixels())
+        if ((m_layer.*plane)->HasLostPixels() || ((*m_copy).*plane)->HasLostPixels())
             return false;
-    const RowBlocks& blocks = copy_->ChangedInStep();
-    layer_.KeepFlowForUndo(blocks); // also when another step of undo has become the newest
-    layer_.KeepPixelsForUndo(blocks);
-    for_tiles_below(blocks, layer_.Whole(), [this](int column, int row) {
+    const RowBlocks& blocks = m_copy->ChangedInStep();
+    m_layer.KeepFlowForUndo(blocks); // also when another step of undo has become the newest
+    m_layer.KeepPixelsForUndo(blocks);
+    for_tiles_below(blocks, m_layer.Whole(), [this](int column, int row) {
         for (const auto plane : planes)
-            (layer_.*plane)->swap_tile_identities(column, row, database_ref_get((*copy_).*plane), column, row);
+            (m_layer.*plane)->swap_tile_identities(column, row, database_ref_get((*m_copy).*plane), column, row);
     });
-    layer_.wet = copy_->wet;
+    m_layer.wet = m_copy->wet;
     changed = blocks.area();
     return true;
 }

@@ -18,7 +18,7 @@ public:
     static std::unique_ptr<WaterColorDraft> Of(water_color_layer& flowing);
 
     bool IsFor(const water_color_layer& flowing) const; // as it is now
-    bool DoPart() { return work_.DoPart(); }            // false: the step is complete
+    bool DoPart() { return m_work.DoPart(); }           // false: the step is complete
 
     // The layer makes the step. False when memory or disk failed the draft.
     bool Lay(Rect& changed);
@@ -40,11 +40,11 @@ private:
     PartedWork Prepare();
     void TakeTiles(std::span<const Tile> tiles);
 
-    water_color_layer& layer_; // may be gone: only for who has asked IsFor
-    const uint64_t period_;
-    const Conditions conditions_;
-    const water_color_layer::Wetness wet_;
-    const WaterFlow flow_;
-    std::unique_ptr<water_color_layer, Release> copy_; // holds the tiles that a step can change
-    PartedWork work_;
+    water_color_layer& m_layer; // may be gone: only for who has asked IsFor
+    const uint64_t m_period;
+    const Conditions m_conditions;
+    const water_color_layer::Wetness m_wet;
+    const WaterFlow m_flow;
+    std::unique_ptr<water_color_layer, Release> m_copy; // holds the tiles that a step can change
+    PartedWork m_work;
 };

@@ -42,7 +42,7 @@ public:
     static constexpr size_t period = 10000;
 
     // As many as there are directions, and more.
-    const float* At(size_t place) const { return &numbers_[place % period]; }
+    const float* At(size_t place) const { return &m_numbers[place % period]; }
 
 private:
     static std::vector<float> Make()
@@ -56,7 +56,7 @@ private:
         return numbers;
     }
 
-    const std::vector<float> numbers_ = Make();
+    const std::vector<float> m_numbers = Make();
 };
 
 // The wet part of a layer with all that the water looks at. Columns count from `left`.
@@ -96,29 +96,29 @@ template <class Row>
 class RowRing
 {
 public:
-    RowRing(const FlowPlace& place, int reach) : place_(place), rows_(size_t(2 * reach + 1), Row(place.count)) {}
+    RowRing(const FlowPlace& place, int reach) : m_place(place), m_rows(size_t(2 * reach + 1), Row(place.count)) {}
 
     Row& At(int v)
     {
-        Row& row = rows_[size_t(v + 2 * int(rows_.size())) % rows_.size()];
+        Row& row = m_rows[size_t(v + 2 * int(m_rows.size())) % m_rows.size()];
         if (row.v != v) {
-            row.Leave(place_);
+            row.Leave(m_place);
             row.v = v;
-            row.Read(place_);
+            row.Read(m_place);
         }
         return row;
     }
 
     void LeaveAll()
     {
-        std::ranges::sort(rows_, {}, &Row::v);
-        for (Row& row : rows_)
-            row.Leave(place_);
+        std::ranges::sort(m_rows, {}, &Row::v);
+        for (Row& row : m_rows)
+            row.Leave(m_place);
     }
 
 private:
-    const FlowPlace& place_;
-    std::vector<Row> rows_;
+    const FlowPlace& m_place;
+    std::vector<Row> m_rows;
 };
 
 constexpr int no_row = INT_MIN;
@@ -171,14 +171,14 @@ public:
 
     // `rows` may have served before.
     FlowWays(const FlowPlace& place, Rows rows)
-        : place_(place),
-          capillary_(place.layer.flow.capillary_factor),
-          gust_(40 * place.layer.flow.wind_force),
-          wind_(wind_weights(place.layer.flow)),
-          rows_(std::move(rows)),
-          before_(size_t(rect_height(place.wet.area())) + 1)
+        : m_place(place),
+          m_capillary(place.layer.flow.capillary_factor),
+          m_gust(40 * place.layer.flow.wind_force),
+          m_wind(wind_weights(place.layer.flow)),
+          m_rows(std::move(rows)),
+          m_before(size_t(rect_height(place.wet.area())) + 1)
     {
-        rows_.resize(std::max(rows_.size(), before_.size()));
+        m_rows.resize(std::max(m_rows.size(), m_before.size()));
     }
 
     // First in all rows, then Choose.
@@ -186,36 +186,36 @@ public:
     {
         OnRows(band, [this](RowRing<StillRow>& still, int v) { FindWater(still.At(v), Row(v)); });
         for (int v = band.top; v < band.bottom; ++v)
-            before_[Index(v) + 1] = before_[Index(v)] + int64_t(Row(v).size());
+            m_before[Index(v) + 1] = m_before[Index(v)] + int64_t(Row(v).size());
     }
     void Choose(const RowBand& band)
     {
-        OnRows(band, [this](RowRing<StillRow>& still, int v) { Choose(still, v, before_[Index(v)]); });
+        OnRows(band, [this](RowRing<StillRow>& still, int v) { Choose(still, v, m_before[Index(v)]); });
     }
-    size_t NextChances() const { return ChancesAfter(before_.back()); } // the next step gets others
+    size_t NextChances() const { return ChancesAfter(m_before.back()); } // the next step gets others
 
-    std::vector<Way>& Row(int v) { return rows_[Index(v)]; }
-    Rows TakeRows() { return std::move(rows_); }
+    std::vector<Way>& Row(int v) { return m_rows[Index(v)]; }
+    Rows TakeRows() { return std::move(m_rows); }
 
 private:
     // Of a pixel, with so many before it.
     size_t ChancesAfter(int64_t pixels) const
     {
-        return (place_.layer.wet.chances + size_t(pixels) * place_.neighbours.size()) % Chances::period;
+        return (m_place.layer.wet.chances + size_t(pixels) * m_place.neighbours.size()) % Chances::period;
     }
-    size_t Index(int v) const { return size_t(v - place_.wet.area().top); }
+    size_t Index(int v) const { return size_t(v - m_place.wet.area().top); }
 
     template <class Visit>
     void OnRows(const RowBand& band, const Visit& visit) const
     {
         constexpr int64_t pixels_worth_a_team = 20000;
         [[maybe_unused]] const bool on_threads =
-            int64_t(place_.count) * (band.bottom - band.top) >= pixels_worth_a_team;
+            int64_t(m_place.count) * (band.bottom - band.top) >= pixels_worth_a_team;
         ThreadErrors errors;
 #pragma omp parallel if (on_threads)
         {
             std::optional<RowRing<StillRow>> still;
-            errors.Try([&] { still.emplace(place_, place_.reach + farthest_flow); });
+            errors.Try([&] { still.emplace(m_place, m_place.reach + farthest_flow); });
 #pragma omp for schedule(dynamic, 32)
             for (int v = band.top; v < band.bottom; ++v)
                 errors.Try([&] { visit(*still, v); });
@@ -226,8 +226,8 @@ private:
     void FindWater(const StillRow& row, std::vector<Way>& ways) const
     {
         ways.clear();
-        place_.wet.ForRuns(row.v, [&](int from, int to) {
-            for (int i = from - place_.left; i < to - place_.left; ++i)
+        m_place.wet.ForRuns(row.v, [&](int from, int to) {
+            for (int i = from - m_place.left; i < to - m_place.left; ++i)
                 if (row.water[size_t(i)] > 0)
                     ways.push_back({int16_t(i), 0});
         });
@@ -237,22 +237,22 @@ private:
     {
         static const Chances chances;
         std::vector<Way>& ways = Row(v);
-        const size_t count = place_.neighbours.size();
+        const size_t count = m_place.neighbours.size();
         Pulls pulls;
         for (size_t first = 0, end; first < ways.size(); first = end) {
             const int column = ways[first].column;
             for (end = first; end < ways.size() && ways[end].column < column + RowBlocks::length;)
                 ++end;
             for (size_t k = 0; k < count; ++k) {
-                const Neighbour& neighbour = place_.neighbours[k];
-                find_pulls(still.At(v), column, still.At(v + neighbour.v), column + neighbour.h, capillary_,
+                const Neighbour& neighbour = m_place.neighbours[k];
+                find_pulls(still.At(v), column, still.At(v + neighbour.v), column + neighbour.h, m_capillary,
                            ways[end - 1].column - column + 1, pulls[k].data());
             }
             for (size_t i = first; i < end; ++i) {
                 const float* const chance = chances.At(ChancesAfter(before++));
                 const size_t at = size_t(ways[i].column - column);
                 ways[i].neighbour = Best(pulls, at, chance);
-                if (place_.layer.flow.stays)
+                if (m_place.layer.flow.stays)
                     StayOnTheStroke(still, v, ways[i], pulls, at, chance);
             }
         }
@@ -274,16 +274,16 @@ private:
 
     bool IsOnLayer(int v, const Way& way) const
     {
-        const Neighbour& neighbour = place_.neighbours[size_t(way.neighbour)];
-        const int there_v = v + neighbour.v, there_h = place_.left + way.column + neighbour.h;
-        return there_v >= 0 && there_v < place_.layer.height && there_h >= 0 && there_h < place_.layer.width;
+        const Neighbour& neighbour = m_place.neighbours[size_t(way.neighbour)];
+        const int there_v = v + neighbour.v, there_h = m_place.left + way.column + neighbour.h;
+        return there_v >= 0 && there_v < m_place.layer.height && there_h >= 0 && there_h < m_place.layer.width;
     }
 
     // A dry place counts as part of the stroke where most of what is around it is wet: so gaps between hairs close.
     // What the brush has wet in part, along the edge, keeps its share, or the edge would show its pixels.
     bool LeavesTheStroke(RowRing<StillRow>& still, int v, const Way& way) const
     {
-        const Neighbour& neighbour = place_.neighbours[size_t(way.neighbour)];
+        const Neighbour& neighbour = m_place.neighbours[size_t(way.neighbour)];
         const int there_v = v + neighbour.v, there_h = way.column + neighbour.h;
         if (still.At(there_v).IsWet(there_h))
             return IsPartOfEdge(still, there_v, there_h, still.At(v).water[size_t(way.column)]);
@@ -309,12 +309,12 @@ private:
     int16_t Best(const Pulls& pulls, size_t i, const float* chance) const
     {
         const auto score = [&](size_t k) {
-            const float blown = chance[k] < wind_[size_t(place_.neighbours[k].direction)] ? gust_ : 0;
+            const float blown = chance[k] < m_wind[size_t(m_place.neighbours[k].direction)] ? m_gust : 0;
             return chance[k] + pulls[k][i] + blown;
         };
         size_t best = 0;
         float best_score = score(0);
-        for (size_t k = 1; k < place_.neighbours.size(); ++k) {
+        for (size_t k = 1; k < m_place.neighbours.size(); ++k) {
             const float next = score(k);
             best = next > best_score ? k : best;
             best_score = next > best_score ? next : best_score;
@@ -322,11 +322,11 @@ private:
         return int16_t(best);
     }
 
-    const FlowPlace& place_;
-    const float capillary_, gust_;
-    const WindWeights wind_;
-    Rows rows_;
-    std::vector<int64_t> before_; // wet pixels above each row
+    const FlowPlace& m_place;
+    const float m_capillary, m_gust;
+    const WindWeights m_wind;
+    Rows m_rows;
+    std::vector<int64_t> m_before; // wet pixels above each row
 };
 
 // Water with its pigment, as it was, and as it becomes.

@@ -213,7 +213,7 @@ void water_color_layer::KeepPixelsForUndo(const RowBlocks& area)
 
 void water_color_layer::RenderStep(bool touch)
 {
-    const RowBlocks changed = std::exchange(changed_in_step_, {});
+    const RowBlocks changed = std::exchange(m_changed_in_step, {});
     if (touch)
         KeepPixelsForUndo(changed);
     for (RowBand band(common_rect(changed.area(), Whole()), RowBand::all); band.Next();)
@@ -265,24 +265,24 @@ class water_color_layer::Drying
 {
 public:
     Drying(water_color_layer& layer, const RowBlocks& water)
-        : layer_(layer),
-          water_(water),
-          left_wet_(size_t(std::max<int>(rect_height(water.area()), 0)), {INT_MAX, INT_MIN})
+        : m_layer(layer),
+          m_water(water),
+          m_left_wet(size_t(std::max<int>(rect_height(water.area()), 0)), {INT_MAX, INT_MIN})
     {
     }
 
     void Evaporate(const RowBand& band)
     {
         on_rows(band, [this](int v) {
-            water_.ForRuns(v, [&](int left, int right) { EvaporateRun(v, left, size_t(right - left)); });
+            m_water.ForRuns(v, [&](int left, int right) { EvaporateRun(v, left, size_t(right - left)); });
         });
     }
 
     Wetness LeftWet() const
     {
         Wetness wet;
-        for (int v = water_.area().top; v < water_.area().bottom; ++v)
-            if (const auto [first, end] = left_wet_[size_t(v - water_.area().top)]; first < end)
+        for (int v = m_water.area().top; v < m_water.area().bottom; ++v)
+            if (const auto [first, end] = m_left_wet[size_t(v - m_water.area().top)]; first < end)
                 unite(wet, {int16_t(v), int16_t(first), int16_t(v + 1), int16_t(end)});
         return wet;
     }
@@ -290,26 +290,26 @@ public:
 private:
     void EvaporateRun(int v, int left, size_t count)
     {
-        auto& [first, end] = left_wet_[size_t(v - water_.area().top)];
+        auto& [first, end] = m_left_wet[size_t(v - m_water.area().top)];
         std::vector<uint32_t> wetness(count), deposit(count), pigment(count);
-        layer_.Water()->pb_get(v, left, int(count), wetness.data());
-        layer_.Deposit()->pb_get(v, left, int(count), deposit.data());
-        layer_.Pigment()->pb_get(v, left, int(count), pigment.data());
-        const std::vector<uint8_t> grain = layer_.GrainRow(v, left, int(count));
+        m_layer.Water()->pb_get(v, left, int(count), wetness.data());
+        m_layer.Deposit()->pb_get(v, left, int(count), deposit.data());
+        m_layer.Pigment()->pb_get(v, left, int(count), pigment.data());
+        const std::vector<uint8_t> grain = m_layer.GrainRow(v, left, int(count));
         for (size_t i = 0; i < count; ++i) {
-            if (!dry_pixel(layer_.flow, grain[i], wetness[i], deposit[i], pigment[i]))
+            if (!dry_pixel(m_layer.flow, grain[i], wetness[i], deposit[i], pigment[i]))
                 continue;
             first = std::min(first, left + int(i));
             end = left + int(i) + 1;
         }
-        layer_.Pigment()->pb_put(v, left, int(count), pigment.data());
-        layer_.Deposit()->pb_put(v, left, int(count), deposit.data());
-        layer_.Water()->pb_put(v, left, int(count), wetness.data());
+        m_layer.Pigment()->pb_put(v, left, int(count), pigment.data());
+        m_layer.Deposit()->pb_put(v, left, int(count), deposit.data());
+        m_layer.Water()->pb_put(v, left, int(count), wetness.data());
     }
 
-    water_color_layer& layer_;
-    const RowBlocks& water_;
-    std::vector<std::pair<int, int>> left_wet_; // columns of each row
+    water_color_layer& m_layer;
+    const RowBlocks& m_water;
+    std::vector<std::pair<int, int>> m_left_wet; // columns of each row
 };
 
 PartedWork water_color_layer::StepInParts(const RowBlocks& water, int64_t pixels_at_once)
@@ -333,9 +333,9 @@ PartedWork water_color_layer::StepInParts(const RowBlocks& water, int64_t pixels
             co_yield PartDone();
         changed = united_rects(changed, wet.area);
     }
-    changed_in_step_ = RowBlocks(changed);
-    changed_in_step_.MarkAround(water, 0);
-    changed_in_step_.MarkAround(flowed, 0);
+    m_changed_in_step = RowBlocks(changed);
+    m_changed_in_step.MarkAround(water, 0);
+    m_changed_in_step.MarkAround(flowed, 0);
 }
 
 bool water_color_layer::DiffuseStep(Rect& changed)
@@ -348,7 +348,7 @@ bool water_color_layer::DiffuseStep(Rect& changed)
     for (RowBand band(water.area(), RowBand::all); band.Next();)
         FindWater(water, band);
     StepInParts(water, RowBand::all).Finish();
-    changed = changed_in_step_.area();
+    changed = m_changed_in_step.area();
     return true;
 }
 

@@ -50,7 +50,7 @@ struct water_color_layer : layer {
     // The same in parts, of about so many pixels each. Until the last one the layer is no picture of anything.
     void FindWater(RowBlocks& found, const RowBand& band) const; // in the area that is wet
     PartedWork StepInParts(const RowBlocks& water, int64_t pixels_at_once);
-    const RowBlocks& ChangedInStep() const { return changed_in_step_; }
+    const RowBlocks& ChangedInStep() const { return m_changed_in_step; }
     void RenderRows(const RowBlocks& rendered, const RowBand& band);
 
     // Undo keeps what these databases hold below an area.
@@ -67,7 +67,7 @@ private:
 
     void RenderRun(int v, int left, int right);
 
-    RowBlocks changed_in_step_;
+    RowBlocks m_changed_in_step;
 };
 
 // The databases of a new layer; false: no memory.

@@ -80,23 +80,23 @@ class Placing
 {
 public:
     Placing(const PaletteArrangement& arrangement, const RECT& inside, const PaletteSizes& sizes)
-        : arrangement(arrangement), sizes(sizes), inside(inside), free(inside)
+        : m_arrangement(arrangement), m_sizes(sizes), m_inside(inside), m_free(inside)
     {
-        usual_width = std::clamp((inside.right - inside.left) * 3 / 16, theme::scaled(least_column),
-                                 theme::scaled(widest_column));
+        m_usual_width = std::clamp((inside.right - inside.left) * 3 / 16, theme::scaled(least_column),
+                                   theme::scaled(widest_column));
     }
 
     PalettePlaces Run()
     {
         for (const PaletteEdge edge : {PaletteEdge::Top, PaletteEdge::Left, PaletteEdge::Right, PaletteEdge::Bottom})
-            for (const PaletteStack& stack : arrangement.At(edge))
+            for (const PaletteStack& stack : m_arrangement.At(edge))
                 if (const std::vector<const PlacedPalette*> shown = ShownOf(stack); !shown.empty())
                     stands_at_side(edge) ? StandColumn(edge, stack, shown) : StandRow(edge, shown);
-        for (const PaletteStack& stack : arrangement.floating)
+        for (const PaletteStack& stack : m_arrangement.floating)
             if (const std::vector<const PlacedPalette*> shown = ShownOf(stack); !shown.empty())
                 Float(stack, shown);
-        found.documents = free;
-        return std::move(found);
+        m_found.documents = m_free;
+        return std::move(m_found);
     }
 
 private:
@@ -104,19 +104,19 @@ private:
     {
         std::vector<const PlacedPalette*> shown;
         for (const PlacedPalette& palette : stack.palettes)
-            if (sizes.IsShown(palette.id))
+            if (m_sizes.IsShown(palette.id))
                 shown.push_back(&palette);
         return shown;
     }
 
     int TitleHeight(const PlacedPalette& palette) const
     {
-        return theme::scaled(sizes.Shape(palette.id) == PaletteShape::Toolbox ? grip : title_height);
+        return theme::scaled(m_sizes.Shape(palette.id) == PaletteShape::Toolbox ? grip : title_height);
     }
 
     int ColumnWidth(const PaletteStack& stack, const PlacedPalette& first, int height, int otherwise) const
     {
-        const int own = sizes.WidthFor(first.id, height - TitleHeight(first));
+        const int own = m_sizes.WidthFor(first.id, height - TitleHeight(first));
         return own ? own : stack.width ? theme::scaled(stack.width) : otherwise;
     }
 
@@ -124,8 +124,8 @@ private:
     {
         int widest = 0;
         for (const PlacedPalette* const palette : shown) {
-            const int wanted = sizes.UsualWidth(palette->id);
-            widest = std::max(widest, wanted ? wanted : usual_width);
+            const int wanted = m_sizes.UsualWidth(palette->id);
+            widest = std::max(widest, wanted ? wanted : m_usual_width);
         }
         return widest;
     }
@@ -134,9 +134,9 @@ private:
     {
         std::vector<Part> parts;
         for (const PlacedPalette* const palette : shown) {
-            const int least = sizes.LeastHeight(palette->id);
+            const int least = m_sizes.LeastHeight(palette->id);
             const int given = least ? theme::scaled(palette->height) : 0;
-            parts.push_back({palette, given ? std::max(given, least) : sizes.HeightFor(palette->id, width), least});
+            parts.push_back({palette, given ? std::max(given, least) : m_sizes.HeightFor(palette->id, width), least});
             room -= TitleHeight(*palette);
         }
         room = grow_to_wanted(parts, open_parts(parts, room));
@@ -147,12 +147,12 @@ private:
 
     void StandColumn(PaletteEdge edge, const PaletteStack& stack, const std::vector<const PlacedPalette*>& shown)
     {
-        const int height = free.bottom - free.top;
+        const int height = m_free.bottom - m_free.top;
         const int width =
-            std::min(ColumnWidth(stack, *shown.front(), height, usual_width), int(free.right - free.left));
-        const int left = edge == PaletteEdge::Left ? free.left : free.right - width;
-        Stack(edge, {left, free.top}, width, Heights(shown, width, height, true));
-        (edge == PaletteEdge::Left ? free.left : free.right) += edge == PaletteEdge::Left ? width : -width;
+            std::min(ColumnWidth(stack, *shown.front(), height, m_usual_width), int(m_free.right - m_free.left));
+        const int left = edge == PaletteEdge::Left ? m_free.left : m_free.right - width;
+        Stack(edge, {left, m_free.top}, width, Heights(shown, width, height, true));
+        (edge == PaletteEdge::Left ? m_free.left : m_free.right) += edge == PaletteEdge::Left ? width : -width;
     }
 
     void Stack(std::optional<PaletteEdge> edge, POINT corner, int width, const std::vector<Part>& parts)
@@ -160,13 +160,13 @@ private:
         int top = corner.y;
         for (const Part& part : parts) {
             const int below_title = top + TitleHeight(*part.palette), bottom = below_title + std::max(part.height, 0);
-            found.palettes.push_back({part.palette->id,
-                                      edge,
-                                      {corner.x, top, corner.x + width, below_title},
-                                      {corner.x, below_title, corner.x + width, bottom},
-                                      edge && &part == &parts.back()});
+            m_found.palettes.push_back({part.palette->id,
+                                        edge,
+                                        {corner.x, top, corner.x + width, below_title},
+                                        {corner.x, below_title, corner.x + width, bottom},
+                                        edge && &part == &parts.back()});
             if (!part.IsOpen())
-                found.palettes.back().content = {};
+                m_found.palettes.back().content = {};
             top = bottom;
         }
     }
@@ -177,7 +177,7 @@ private:
         constexpr double least = 0.7;
         int before_last = 0, room = width;
         for (const PlacedPalette* const palette : shown) {
-            const int wanted = sizes.WidthFor(palette->id, height);
+            const int wanted = m_sizes.WidthFor(palette->id, height);
             room -= theme::scaled(grip);
             if (palette == shown.back())
                 room -= wanted;
@@ -190,37 +190,37 @@ private:
     // The last one takes the rest of the width.
     void StandRow(PaletteEdge edge, const std::vector<const PlacedPalette*>& shown)
     {
-        const int width = free.right - free.left;
+        const int width = m_free.right - m_free.left;
         int height = 0;
         for (const PlacedPalette* const palette : shown)
-            height = std::max(height, sizes.HeightFor(palette->id, width));
-        height = std::min(height, int(free.bottom - free.top));
-        const int top = edge == PaletteEdge::Top ? free.top : free.bottom - height;
+            height = std::max(height, m_sizes.HeightFor(palette->id, width));
+        height = std::min(height, int(m_free.bottom - m_free.top));
+        const int top = edge == PaletteEdge::Top ? m_free.top : m_free.bottom - height;
         const double share = ShareOfWidths(shown, width, height);
-        int left = free.left;
+        int left = m_free.left;
         for (const PlacedPalette* const palette : shown) {
-            const int own = theme::scaled(grip) + int(share * sizes.WidthFor(palette->id, height));
-            const int right = palette == shown.back() ? free.right : std::min(left + own, int(free.right));
+            const int own = theme::scaled(grip) + int(share * m_sizes.WidthFor(palette->id, height));
+            const int right = palette == shown.back() ? m_free.right : std::min(left + own, int(m_free.right));
             Beside(palette->id, edge, {left, top, right, top + height});
             left = right;
         }
-        (edge == PaletteEdge::Top ? free.top : free.bottom) += edge == PaletteEdge::Top ? height : -height;
+        (edge == PaletteEdge::Top ? m_free.top : m_free.bottom) += edge == PaletteEdge::Top ? height : -height;
     }
 
     void Beside(PaletteId id, std::optional<PaletteEdge> edge, const RECT& place)
     {
         const int end = std::min(place.left + theme::scaled(grip), place.right);
-        found.palettes.push_back(
+        m_found.palettes.push_back(
             {id, edge, {place.left, place.top, end, place.bottom}, {end, place.top, place.right, place.bottom}, false});
     }
 
     void Float(const PaletteStack& stack, const std::vector<const PlacedPalette*>& shown)
     {
-        const int room = inside.bottom - inside.top;
+        const int room = m_inside.bottom - m_inside.top;
         const PlacedPalette& first = *shown.front();
-        if (sizes.Shape(first.id) == PaletteShape::Bar) {
-            const int height = sizes.HeightFor(first.id, inside.right - inside.left);
-            const int width = theme::scaled(grip) + sizes.WidthFor(first.id, height);
+        if (m_sizes.Shape(first.id) == PaletteShape::Bar) {
+            const int height = m_sizes.HeightFor(first.id, m_inside.right - m_inside.left);
+            const int width = theme::scaled(grip) + m_sizes.WidthFor(first.id, height);
             const POINT corner = Within(stack.corner, width, height);
             Beside(first.id, {}, {corner.x, corner.y, corner.x + width, corner.y + height});
             return;
@@ -236,16 +236,16 @@ private:
     // Whole in the window, where it is large enough; the title in any case.
     POINT Within(POINT corner, int width, int height) const
     {
-        return {std::max(inside.left, std::min(inside.left + theme::scaled(corner.x), inside.right - width)),
-                std::max(inside.top, std::min(inside.top + theme::scaled(corner.y), inside.bottom - height))};
+        return {std::max(m_inside.left, std::min(m_inside.left + theme::scaled(corner.x), m_inside.right - width)),
+                std::max(m_inside.top, std::min(m_inside.top + theme::scaled(corner.y), m_inside.bottom - height))};
     }
 
-    const PaletteArrangement& arrangement;
-    const PaletteSizes& sizes;
-    const RECT inside;
-    RECT free;
-    int usual_width;
-    PalettePlaces found;
+    const PaletteArrangement& m_arrangement;
+    const PaletteSizes& m_sizes;
+    const RECT m_inside;
+    RECT m_free;
+    int m_usual_width;
+    PalettePlaces m_found;
 };
 
 bool is_among(std::span<const PaletteId> ids, PaletteId id)

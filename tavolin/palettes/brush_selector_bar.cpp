@@ -47,13 +47,13 @@ class BrushList : public CDropDownListControl
 {
 protected:
     BrushList(int16_t object_id, const char* setting)
-        : CDropDownListControl(object_id), view(setting, int32_t(CellView::Everything), true)
+        : CDropDownListControl(object_id), m_view(setting, int32_t(CellView::Everything), true)
     {
     }
 
     CellView View() const override
     {
-        return CellView(std::clamp(view.GetValue(), int32_t(CellView::Names), int32_t(CellView::Everything)));
+        return CellView(std::clamp(m_view.GetValue(), int32_t(CellView::Names), int32_t(CellView::Everything)));
     }
 
     bool OpenMenu(Point) override
@@ -72,12 +72,12 @@ protected:
         MacDeleteMenu(menu_id);
         DisposeMenu(menu);
         if (chosen > 0)
-            view.SetValue(chosen);
+            m_view.SetValue(chosen);
         return true;
     }
 
 private:
-    DataBinding::DataSource<int32_t> view;
+    DataBinding::DataSource<int32_t> m_view;
 };
 
 class CBrushCategorySelector : public BrushList
@@ -170,11 +170,11 @@ private:
 } // namespace
 
 BrushSelectorBar::BrushSelectorBar()
-    : category(Add(std::make_unique<CBrushCategorySelector>())),
-      variant(Add(std::make_unique<CVariantSelector>())),
-      menu(Add(std::make_unique<PaletteMenuButton>(bar_text(L"Menu"), objects::brushes_palette_menu))),
-      paper(Add(make_paper_selector())),
-      listener(listen_to_brush_selection([] {
+    : m_category(Add(std::make_unique<CBrushCategorySelector>())),
+      m_variant(Add(std::make_unique<CVariantSelector>())),
+      m_menu(Add(std::make_unique<PaletteMenuButton>(bar_text(L"Menu"), objects::brushes_palette_menu))),
+      m_paper(Add(make_paper_selector())),
+      m_listener(listen_to_brush_selection([] {
           for (const int16_t object : {objects::brush_category, objects::current_variant})
               RedrawObjects(object, false);
       }))
@@ -183,7 +183,7 @@ BrushSelectorBar::BrushSelectorBar()
 
 BrushSelectorBar::~BrushSelectorBar()
 {
-    stop_listening_to_brush_selection(listener);
+    stop_listening_to_brush_selection(m_listener);
 }
 
 int BrushSelectorBar::HeightFor(int) const
@@ -213,9 +213,9 @@ void BrushSelectorBar::Layout(int width, int height)
     const int edge = theme::scaled(margin);
     int left = theme::scaled(gap);
     for (const auto& [item, wanted, lost] :
-         {std::tuple{category, category_width, category_loses},
-          std::tuple{variant, variant_width, missing - category_loses}, std::tuple{menu, menu_width, 0},
-          std::tuple{paper, paper_width, paper_loses}}) {
+         {std::tuple{m_category, category_width, category_loses},
+          std::tuple{m_variant, variant_width, missing - category_loses}, std::tuple{m_menu, menu_width, 0},
+          std::tuple{m_paper, paper_width, paper_loses}}) {
         const int right = left + theme::scaled(wanted) - lost;
         item->SetPlace({left, edge, right, height - edge});
         left = right + theme::scaled(gap);

@@ -17,9 +17,9 @@ protected:
     void Layout(int width, int height) override;
 
 private:
-    PaletteItem* const category;
-    PaletteItem* const variant;
-    PaletteItem* const menu;
-    PaletteItem* const paper;
-    const int listener;
+    PaletteItem* const m_category;
+    PaletteItem* const m_variant;
+    PaletteItem* const m_menu;
+    PaletteItem* const m_paper;
+    const int m_listener;
 };

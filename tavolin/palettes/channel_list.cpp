@@ -136,9 +136,9 @@ void CMaskThumbList::Draw(Graphics& graphics, const RECT& place)
 
 bool CMaskThumbList::IsSecondClick(const EventRecord& event, int row)
 {
-    const bool second = row == last_row && is_double_click(last_click, event);
-    last_click = event;
-    last_row = second ? -1 : row;
+    const bool second = row == m_last_row && is_double_click(m_last_click, event);
+    m_last_click = event;
+    m_last_row = second ? -1 : row;
     return second;
 }
 

@@ -21,6 +21,6 @@ public:
 private:
     bool IsSecondClick(const EventRecord& event, int row);
 
-    EventRecord last_click{};
-    int last_row = -1;
+    EventRecord m_last_click{};
+    int m_last_row = -1;
 };

@@ -27,7 +27,7 @@ std::wstring palette_text(const wchar_t* key)
 class ChannelScrollBar : public ScrollBarItem
 {
 public:
-    explicit ChannelScrollBar(const PaletteItem& list) : ScrollBarItem(objects::mask_list), list(list) {}
+    explicit ChannelScrollBar(const PaletteItem& list) : ScrollBarItem(objects::mask_list), m_list(list) {}
 
 protected:
     Range GetRange() const override
@@ -35,7 +35,7 @@ protected:
         const canvas* const document = current_document();
         if (!document)
             return {};
-        return {channel_item_count(document), CMaskThumbList::RowsIn(list.Place()),
+        return {channel_item_count(document), CMaskThumbList::RowsIn(m_list.Place()),
                 document->first_visible_channel_row};
     }
 
@@ -47,7 +47,7 @@ protected:
     }
 
 private:
-    const PaletteItem& list;
+    const PaletteItem& m_list;
 };
 
 struct ChannelCommand {
@@ -68,10 +68,10 @@ constexpr ChannelCommand channel_commands[] = {
 ChannelsPalette::ChannelsPalette() : ListPalette({usual_height, least_height, button_size, palette_menu})
 {
     RestDuringDialogs();
-    list = Add(std::make_unique<PanelItem>(objects::mask_list, std::make_unique<CMaskThumbList>()));
-    scroll_bar = Add(std::make_unique<ChannelScrollBar>(*list));
+    m_list = Add(std::make_unique<PanelItem>(objects::mask_list, std::make_unique<CMaskThumbList>()));
+    m_scroll_bar = Add(std::make_unique<ChannelScrollBar>(*m_list));
     for (const ChannelCommand& command : channel_commands)
-        buttons.push_back(Add(std::make_unique<CommandButton>(
+        m_buttons.push_back(Add(std::make_unique<CommandButton>(
             command.icon, palette_text(command.help),
             [&command](const EventRecord&) { ExecuteCommandByKey(command.key); }, command.name)));
 }

@@ -54,30 +54,30 @@ class GuideSlider : public SliderItem
 public:
     GuideSlider(const wchar_t* title, int16_t object_id, NumberScale scale, Value Guide::*field,
                 bool Guide::*tie = nullptr, Value Guide::*linked = nullptr)
-        : SliderItem(guide_text(title), object_id), scale(scale), field(field), tie(tie), linked(linked)
+        : SliderItem(guide_text(title), object_id), m_scale(scale), m_field(field), m_tie(tie), m_linked(linked)
     {
     }
 
 protected:
-    NumberScale Scale() const override { return scale; }
-    float Number() const override { return float(current<Guide>().*field) / Part(); }
+    NumberScale Scale() const override { return m_scale; }
+    float Number() const override { return float(current<Guide>().*m_field) / Part(); }
     void Change(float number) override
     {
         Guide guide = current<Guide>();
-        guide.*field = Value(number * Part() + (std::is_integral_v<Value> ? 0.5f : 0));
-        if (tie && guide.*tie)
-            guide.*linked = guide.*field;
+        guide.*m_field = Value(number * Part() + (std::is_integral_v<Value> ? 0.5f : 0));
+        if (m_tie && guide.*m_tie)
+            guide.*m_linked = guide.*m_field;
         change(guide);
     }
     void Finish() override {}
 
 private:
-    float Part() const { return scale.form == NumberForm::Percent ? 100 : 1; } // guides count whole percents
+    float Part() const { return m_scale.form == NumberForm::Percent ? 100 : 1; } // guides count whole percents
 
-    const NumberScale scale;
-    Value Guide::*const field;
-    bool Guide::*const tie;
-    Value Guide::*const linked;
+    const NumberScale m_scale;
+    Value Guide::*const m_field;
+    bool Guide::*const m_tie;
+    Value Guide::*const m_linked;
 };
 
 // A box that switches something on, and behind it the colour that it has, if any.
@@ -86,43 +86,43 @@ class GuideSwitch : public PaletteItem
 {
 public:
     GuideSwitch(const wchar_t* help, int16_t object_id, bool Guide::*shown, uint32_t Guide::*colour = nullptr)
-        : PaletteItem(object_id), help(help), shown(shown), colour(colour)
+        : PaletteItem(object_id), m_help(help), m_shown(shown), m_colour(colour)
     {
     }
 
     void Draw(Graphics& graphics) override
     {
         draw_check_box(graphics, Title().empty() ? Box() : Place(), Title(),
-                       {.disabled = !IsEnabled(), .checked = current<Guide>().*shown});
-        if (!colour)
+                       {.disabled = !IsEnabled(), .checked = current<Guide>().*m_shown});
+        if (!m_colour)
             return;
-        graphics.FillRect(Swatch(), IsEnabled() ? 0xFF000000 | current<Guide>().*colour : theme::face);
+        graphics.FillRect(Swatch(), IsEnabled() ? 0xFF000000 | current<Guide>().*m_colour : theme::face);
         graphics.FrameRect(Swatch(), theme::border);
     }
 
     void Click(const EventRecord& event) override
     {
         Guide guide = current<Guide>();
-        if (!colour || !contains(Swatch(), {event.where.h, event.where.v}))
-            Switch(!(guide.*shown));
-        else if (pick_color_dialog(guide.*colour, guide.*colour))
+        if (!m_colour || !contains(Swatch(), {event.where.h, event.where.v}))
+            Switch(!(guide.*m_shown));
+        else if (pick_color_dialog(guide.*m_colour, guide.*m_colour))
             change(guide);
     }
 
     bool Take(const palette_obj& sender) override
     {
         if (IsEnabled())
-            Switch(sender.HasStateValue() ? sender.GetState() : !(current<Guide>().*shown));
+            Switch(sender.HasStateValue() ? sender.GetState() : !(current<Guide>().*m_shown));
         return IsEnabled();
     }
 
-    std::wstring HelpText() const override { return guide_text(help); }
+    std::wstring HelpText() const override { return guide_text(m_help); }
 
 protected:
     virtual void Switch(bool on)
     {
         Guide guide = current<Guide>();
-        guide.*shown = on;
+        guide.*m_shown = on;
         change(guide);
     }
 
@@ -131,9 +131,9 @@ private:
     std::wstring Title() const
     {
         const int width = Place().right - Place().left;
-        return width > theme::scaled(80)              ? HelpText()
-               : !colour && width > theme::scaled(40) ? guide_text(L"Shown Short")
-                                                      : std::wstring();
+        return width > theme::scaled(80)                ? HelpText()
+               : !m_colour && width > theme::scaled(40) ? guide_text(L"Shown Short")
+                                                        : std::wstring();
     }
     RECT Box() const
     {
@@ -148,9 +148,9 @@ private:
         return {left, place.top, place.right, place.bottom};
     }
 
-    const wchar_t* const help;
-    bool Guide::*const shown;
-    uint32_t Guide::*const colour;
+    const wchar_t* const m_help;
+    bool Guide::*const m_shown;
+    uint32_t Guide::*const m_colour;
 };
 
 // Ties two numbers together: the second takes the value of the first.
@@ -160,7 +160,7 @@ class TieSwitch : public GuideSwitch<LayoutGridParam>
 public:
     TieSwitch(const wchar_t* help, int16_t object_id, bool LayoutGridParam::*tie, Value LayoutGridParam::*from,
               Value LayoutGridParam::*to)
-        : GuideSwitch(help, object_id, tie), tie(tie), from(from), to(to)
+        : GuideSwitch(help, object_id, tie), m_tie(tie), m_from(from), m_to(to)
     {
     }
 
@@ -168,16 +168,16 @@ protected:
     void Switch(bool on) override
     {
         LayoutGridParam guide = current_layout_grid_param();
-        guide.*tie = on;
-        if (guide.*tie)
-            guide.*to = guide.*from;
+        guide.*m_tie = on;
+        if (guide.*m_tie)
+            guide.*m_to = guide.*m_from;
         change_layout_grid(guide);
     }
 
 private:
-    bool LayoutGridParam::*const tie;
-    Value LayoutGridParam::*const from;
-    Value LayoutGridParam::*const to;
+    bool LayoutGridParam::*const m_tie;
+    Value LayoutGridParam::*const m_from;
+    Value LayoutGridParam::*const m_to;
 };
 
 std::unique_ptr<PaletteItem> make_preset_list(CompositionGuide guide, int16_t object_id)

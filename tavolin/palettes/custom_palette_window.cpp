@@ -24,7 +24,7 @@ class CustomPaletteWindow::ButtonItem : public PaletteItem
 {
 public:
     ButtonItem(CustomPaletteWindow& window, size_t place)
-        : window(window), data(window.data), place(place), label(Button().command->Label())
+        : m_window(window), m_data(window.m_data), m_place(place), m_label(Button().command->Label())
     {
         Button().command->Attach(*this);
     }
@@ -32,18 +32,18 @@ public:
 
     int Width() const
     {
-        const int text = int(measure_text(label, Font()).cx) + 2 * theme::scaled(text_padding);
+        const int text = int(measure_text(m_label, Font()).cx) + 2 * theme::scaled(text_padding);
         return Button().picture ? theme::scaled(side) : text;
     }
 
-    std::wstring HelpText() const override { return label; }
+    std::wstring HelpText() const override { return m_label; }
     void SetEnabled(bool) override { FollowCommand(); }
     void SetTitle(const std::wstring&) override { FollowCommand(); }
 
     void Draw(Graphics& graphics) override
     {
         PartState state;
-        state.pressed = pressed;
+        state.pressed = m_pressed;
         state.disabled = !Button().command->IsPossible();
         draw_button_frame(graphics, Place(), state);
         const int edge = theme::scaled(3);
@@ -54,7 +54,7 @@ public:
             graphics.DrawBitmap(*picture, inside, {0, 0, float(picture->Width()), float(picture->Height())});
         } else {
             graphics.SetFont(Font());
-            graphics.DrawString(label, inside, state.disabled ? theme::disabled_text : theme::text,
+            graphics.DrawString(m_label, inside, state.disabled ? theme::disabled_text : theme::text,
                                 {Align::Centre, Align::Centre, false, true, false});
         }
     }
@@ -67,19 +67,19 @@ public:
         ShowPressed(true);
         while (follow_mouse(mouse)) {
             ShowPressed(Holds(mouse));
-            if (!pressed && !dragged)
-                dragged.emplace(Button().picture, label);
+            if (!m_pressed && !dragged)
+                dragged.emplace(Button().picture, m_label);
             if (dragged)
                 dragged->Follow(OnScreen(mouse));
         }
-        const bool inside = pressed;
+        const bool inside = m_pressed;
         ShowPressed(false);
         dragged.reset();
         const POINT end = OnScreen(mouse);
         if (inside)
             run_custom_palette_command(*Button().command);
         else
-            move_custom_button(data, place, {int16_t(end.y), int16_t(end.x)});
+            move_custom_button(m_data, m_place, {int16_t(end.y), int16_t(end.x)});
     }
 
 private:
@@ -91,46 +91,46 @@ private:
         return {point.h, point.v};
     }
 
-    CustomButton& Button() const { return data.buttons[place]; }
+    CustomButton& Button() const { return m_data.buttons[m_place]; }
 
     void FollowCommand()
     {
-        if (place >= data.buttons.size() || !Button().command) // it is gone, and this goes next
+        if (m_place >= m_data.buttons.size() || !Button().command) // it is gone, and this goes next
             return;
-        if (const std::wstring now = Button().command->Label(); now != label) {
-            label = now;
-            window.UpdateHelpText(*this, label);
-            window.Rearrange();
+        if (const std::wstring now = Button().command->Label(); now != m_label) {
+            m_label = now;
+            m_window.UpdateHelpText(*this, m_label);
+            m_window.Rearrange();
         }
         Redraw(false);
     }
 
     void ShowPressed(bool now)
     {
-        if (std::exchange(pressed, now) != now)
+        if (std::exchange(m_pressed, now) != now)
             Redraw(true);
     }
 
-    CustomPaletteWindow& window;
-    CustomPaletteData& data;
-    const size_t place;
-    std::wstring label;
-    bool pressed = false;
+    CustomPaletteWindow& m_window;
+    CustomPaletteData& m_data;
+    const size_t m_place;
+    std::wstring m_label;
+    bool m_pressed = false;
 };
 
-CustomPaletteWindow::CustomPaletteWindow(CustomPaletteData& data) : data(data)
+CustomPaletteWindow::CustomPaletteWindow(CustomPaletteData& data) : m_data(data)
 {
     Rebuild();
 }
 
 void CustomPaletteWindow::Rebuild()
 {
-    for (ButtonItem* const button : buttons)
+    for (ButtonItem* const button : m_buttons)
         unbind_control({0, 0, button}); // it lives on for a while
     Clear();
-    buttons.clear();
-    for (size_t place = 0; place < data.buttons.size(); ++place)
-        buttons.push_back(Add(std::make_unique<ButtonItem>(*this, place)));
+    m_buttons.clear();
+    for (size_t place = 0; place < m_data.buttons.size(); ++place)
+        m_buttons.push_back(Add(std::make_unique<ButtonItem>(*this, place)));
     Rearrange();
 }
 
@@ -141,7 +141,7 @@ int CustomPaletteWindow::Flow(int width, Use&& use) const
     const int edge = theme::scaled(margin), between = theme::scaled(gap), height = theme::scaled(side);
     const int right = std::max(width - edge, edge + height);
     int left = edge, top = edge;
-    for (ButtonItem* const button : buttons) {
+    for (ButtonItem* const button : m_buttons) {
         const int own = std::min(button->Width(), right - edge);
         if (left > edge && left + own > right) {
             left = edge;
@@ -165,7 +165,7 @@ void CustomPaletteWindow::Layout(int width, int)
 
 MenuHandle CustomPaletteWindow::Menu() const
 {
-    return menu_of_custom_palette(data);
+    return menu_of_custom_palette(m_data);
 }
 
 int CustomPaletteWindow::ButtonAt(Point on_screen) const
@@ -176,5 +176,5 @@ int CustomPaletteWindow::ButtonAt(Point on_screen) const
         const RECT& place = button->Place();
         return on_screen.v < place.top || (on_screen.v < place.bottom && on_screen.h < (place.left + place.right) / 2);
     };
-    return int(std::ranges::find_if(buttons, behind) - buttons.begin());
+    return int(std::ranges::find_if(m_buttons, behind) - m_buttons.begin());
 }

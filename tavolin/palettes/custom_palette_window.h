@@ -24,6 +24,6 @@ private:
     template <class Use>
     int Flow(int width, Use&& use) const; // answers the height
 
-    CustomPaletteData& data;
-    std::vector<ButtonItem*> buttons;
+    CustomPaletteData& m_data;
+    std::vector<ButtonItem*> m_buttons;
 };

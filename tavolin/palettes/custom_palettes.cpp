@@ -179,7 +179,7 @@ bool write_palettes_to(const std::filesystem::path& path, std::span<const std::u
 
 void save_palette_file(const std::unique_ptr<CustomPaletteData>& data)
 {
-    file_choice choice;
+    FileChoice choice;
     choice.types = {palette_file_type};
     choice.title = custom_text(L"Save Title");
     choice.name = file_name_of(*data);
@@ -192,7 +192,7 @@ void save_palette_file(const std::unique_ptr<CustomPaletteData>& data)
 
 void ask_for_palette_file()
 {
-    file_choice choice;
+    FileChoice choice;
     choice.types = {palette_file_type};
     choice.title = custom_text(L"Open Title");
     if (choose_file_to_open(choice, dialog_location("CustomPalettes")))

@@ -17,7 +17,7 @@ GuidePalette::GuidePalette(std::initializer_list<Row> wanted)
     RestDuringDialogs(); // guides belong to the document
     std::vector<PropertyItem> made = make_composition_items();
     for (const Row& row : wanted) {
-        PaletteRow& added = rows.emplace_back(PaletteRow{{}, row.height});
+        PaletteRow& added = m_rows.emplace_back(PaletteRow{{}, row.height});
         for (const int16_t object : row.objects) {
             const auto found =
                 std::ranges::find_if(made, [=](const PropertyItem& one) { return one.item->ObjectId() == object; });
@@ -29,12 +29,12 @@ GuidePalette::GuidePalette(std::initializer_list<Row> wanted)
 
 int GuidePalette::HeightFor(int) const
 {
-    return height_of_rows(rows);
+    return height_of_rows(m_rows);
 }
 
 void GuidePalette::Layout(int width, int)
 {
-    place_rows(rows, width);
+    place_rows(m_rows, width);
 }
 
 DivineProportionPalette::DivineProportionPalette()

@@ -22,7 +22,7 @@ protected:
     void Layout(int width, int height) override;
 
 private:
-    std::vector<PaletteRow> rows;
+    std::vector<PaletteRow> m_rows;
 };
 
 struct DivineProportionPalette : GuidePalette {

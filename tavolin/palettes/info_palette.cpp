@@ -106,11 +106,11 @@ class Readout : public PaletteItem
 {
 public:
     Readout(const wchar_t* title, int16_t object, std::wstring (*text)())
-        : PaletteItem(object), title(info_text(title)), text(text)
+        : PaletteItem(object), m_title(info_text(title)), m_text(text)
     {
     }
 
-    void SetText(ConstPascal new_text) override { told = pascal_to_wide(new_text); }
+    void SetText(ConstPascal new_text) override { m_told = pascal_to_wide(new_text); }
 
     void Draw(Graphics& graphics) override
     {
@@ -119,14 +119,15 @@ public:
                             float(place.bottom - place.top)};
         graphics.FillRect(place, theme::face);
         graphics.SetFont({{}, float(theme::scaled(theme::small_text_size))});
-        graphics.DrawString(title, line, theme::text, {Align::Near, Align::Centre, false, false, false});
-        graphics.DrawString(text ? text() : told, line, theme::text, {Align::Far, Align::Centre, false, false, false});
+        graphics.DrawString(m_title, line, theme::text, {Align::Near, Align::Centre, false, false, false});
+        graphics.DrawString(m_text ? m_text() : m_told, line, theme::text,
+                            {Align::Far, Align::Centre, false, false, false});
     }
 
 private:
-    const std::wstring title;
-    std::wstring (*const text)();
-    std::wstring told;
+    const std::wstring m_title;
+    std::wstring (*const m_text)();
+    std::wstring m_told;
 };
 
 class Preview : public PaletteItem
@@ -179,12 +180,12 @@ private:
 } // namespace
 
 InfoPalette::InfoPalette()
-    : preview(Add(std::make_unique<Preview>())),
-      texts{Add(std::make_unique<Readout>(L"Size", objects::info_document_size, document_size)),
-            Add(std::make_unique<Readout>(L"Pointer", objects::info_xy, pointer_place)),
-            Add(std::make_unique<Readout>(L"Color", objects::info_color, colour_under_pointer)),
-            Add(std::make_unique<Readout>(L"Top Left", objects::info_tl, nullptr)),
-            Add(std::make_unique<Readout>(L"Bottom Right", objects::info_br, nullptr))}
+    : m_preview(Add(std::make_unique<Preview>())),
+      m_texts{Add(std::make_unique<Readout>(L"Size", objects::info_document_size, document_size)),
+              Add(std::make_unique<Readout>(L"Pointer", objects::info_xy, pointer_place)),
+              Add(std::make_unique<Readout>(L"Color", objects::info_color, colour_under_pointer)),
+              Add(std::make_unique<Readout>(L"Top Left", objects::info_tl, nullptr)),
+              Add(std::make_unique<Readout>(L"Bottom Right", objects::info_br, nullptr))}
 {
 }
 
@@ -204,9 +205,9 @@ void InfoPalette::Layout(int width, int height)
     const int edge = theme::scaled(margin), right = width - edge;
     const int side =
         std::min(height, HeightFor(width)) - 2 * edge; // the last palette of a column is higher than it needs
-    preview->SetPlace({edge, edge, edge + side, edge + side});
+    m_preview->SetPlace({edge, edge, edge + side, edge + side});
     int top = edge;
-    for (PaletteItem* const text : texts) {
+    for (PaletteItem* const text : m_texts) {
         text->SetPlace({2 * edge + side, top, right, top + theme::scaled(row_height)});
         top += theme::scaled(row_height);
     }

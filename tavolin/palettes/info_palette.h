@@ -18,8 +18,8 @@ protected:
     void Layout(int width, int height) override;
 
 private:
-    PaletteItem* preview;
-    PaletteItem* texts[5];
+    PaletteItem* m_preview;
+    PaletteItem* m_texts[5];
 };
 
 void refresh_info_palette(); // in quiet moments: the pointer may have moved

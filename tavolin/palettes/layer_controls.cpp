@@ -47,22 +47,22 @@ public:
             return;
         if (GetSource() != source)
             source->AddListener(this, false);
-        is_showing = true;
+        m_is_showing = true;
         source->SetValue(opacity);
-        is_showing = false;
+        m_is_showing = false;
     }
 
     void OnDataChanged(DataBinding::IDataSource* source) override
     {
         canvas* const document = current_document();
-        if (is_showing || !document || !document->current_layer)
+        if (m_is_showing || !document || !document->current_layer)
             return;
         const int32_t wanted = dynamic_cast<DataBinding::TypedDataSource<int32_t>&>(*source).GetValue();
         set_selected_layers_opacity(*document, uint16_t(std::clamp<int32_t>(wanted, 0, opaque)));
     }
 
 private:
-    bool is_showing = false;
+    bool m_is_showing = false;
 };
 
 void show_opacity(uint16_t opacity)
@@ -79,7 +79,7 @@ void update_layer_controls(bool notify)
     canvas* const document = current_document();
     cruiser* const current = document ? document->current_layer : nullptr;
     const layer* const blended = as_blended_layer(current);
-    const std::optional<layer_blend> blend = blend_of(current);
+    const std::optional<LayerBlend> blend = blend_of(current);
     const bool at_rest = current_tool_kind() != ToolKind::Transform; // which shows a layer of its own
     const bool can_change = at_rest && current && !layer_is_locked(*current);
     for (const int16_t object : {objects::preserve_transparency, objects::pick_up_underlying_color})

@@ -76,7 +76,7 @@ void CFloThumbList::KeepInRange(canvas& document, int rows, const RECT& place)
 {
     const int seen = RowsIn(place), last = std::max(0, rows - seen);
     int first = document.first_visible_layer_row;
-    if (std::exchange(last_current, document.current_layer) != document.current_layer) {
+    if (std::exchange(m_last_current, document.current_layer) != document.current_layer) {
         const int row = document.current_layer ? listed_row_index(document, document.current_layer) : rows - 1;
         first = std::clamp(first, row - seen + 1, std::max(row, 0));
     }
@@ -103,9 +103,9 @@ void CFloThumbList::Draw(Graphics& graphics, const RECT& place)
 
 void CFloThumbList::DrawDropLine(Graphics& graphics, const canvas& document, const RECT& list) const
 {
-    if (drop_row < 0)
+    if (m_drop_row < 0)
         return;
-    const int v = list.top + (drop_row - document.first_visible_layer_row) * layer_row_height(),
+    const int v = list.top + (m_drop_row - document.first_visible_layer_row) * layer_row_height(),
               half = theme::scaled(1);
     graphics.FillRect({list.left, v - half, list.right, v + half}, theme::accent);
 }
@@ -172,8 +172,8 @@ void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std
 bool CFloThumbList::IsSecondClick(const EventRecord& event, const cruiser& item)
 {
     constexpr int near = 3;
-    const EventRecord before = std::exchange(last_click, event);
-    const cruiser* const item_before = std::exchange(last_item, &item);
+    const EventRecord before = std::exchange(m_last_click, event);
+    const cruiser* const item_before = std::exchange(m_last_item, &item);
     return item_before == &item && !item.is_canvas && event.when - before.when < GetDblTime() &&
            std::abs(event.where.h - before.where.h) < near && std::abs(event.where.v - before.where.v) < near;
 }
@@ -314,16 +314,16 @@ void CFloThumbList::DragLayer(canvas& document, const LayerRow& dragged, Point p
     Point mouse = pressed;
     const auto is_outside = [&] { return mouse.v < place.top || mouse.v >= place.bottom; };
     while (follow_mouse(mouse, is_outside() ? TickCount() + ticks_a_row : UINT32_MAX)) {
-        if (drop_row < 0 && std::abs(mouse.v - pressed.v) < least_distance)
+        if (m_drop_row < 0 && std::abs(mouse.v - pressed.v) < least_distance)
             continue;
         const std::vector<LayerRow> rows = listed_layers(document);
         if (is_outside())
             Scroll(mouse.v < place.top ? -1 : 1, place);
         const int v = std::clamp(int(mouse.v), int(place.top), int(place.bottom));
-        drop_row = std::clamp(row_at(document, v + layer_row_height() / 2, place), 0, int(rows.size()));
+        m_drop_row = std::clamp(row_at(document, v + layer_row_height() / 2, place), 0, int(rows.size()));
         redraw();
     }
-    const int row = std::exchange(drop_row, -1);
+    const int row = std::exchange(m_drop_row, -1);
     if (row < 0)
         return;
     const std::vector<LayerRow> rows = listed_layers(document);

@@ -36,8 +36,8 @@ private:
 
     bool IsSecondClick(const EventRecord& event, const cruiser& item);
 
-    EventRecord last_click{};
-    const cruiser* last_item = nullptr;    // that was clicked; only compared
-    int drop_row = -1;                     // above which the dragged layer would come
-    const cruiser* last_current = nullptr; // drawn last; another one is scrolled into view
+    EventRecord m_last_click{};
+    const cruiser* m_last_item = nullptr;    // that was clicked; only compared
+    int m_drop_row = -1;                     // above which the dragged layer would come
+    const cruiser* m_last_current = nullptr; // drawn last; another one is scrolled into view
 };

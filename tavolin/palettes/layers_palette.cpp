@@ -42,7 +42,7 @@ std::wstring palette_text(const wchar_t* key)
 }
 
 // A group shows that of its uppermost layer.
-std::optional<layer_blend> current_blend()
+std::optional<LayerBlend> current_blend()
 {
     canvas* const document = current_document();
     if (!document || !document->current_layer)
@@ -61,7 +61,7 @@ public:
 protected:
     int16_t Method() const override
     {
-        const std::optional<layer_blend> current = current_blend();
+        const std::optional<LayerBlend> current = current_blend();
         return current ? current->method : int16_t(0);
     }
     void Choose(int16_t method) override
@@ -120,41 +120,41 @@ protected:
     NumberScale Scale() const override { return {}; }
     float Number() const override
     {
-        const std::optional<layer_blend> current = current_blend();
+        const std::optional<LayerBlend> current = current_blend();
         return current ? float(current->opacity) / 0xFFFF : 1;
     }
 
     void Change(float number) override
     {
         canvas* const document = current_document();
-        if (before.empty())
+        if (m_before.empty())
             for (cruiser* const object : selected_blended_layers(*document))
-                before.emplace_back(object, *blend_of(object));
-        wanted = uint16_t(std::lround(number * 0xFFFF));
-        for (const auto& [changed, old] : before) {
-            set_blend(*changed, {wanted, old.method});
+                m_before.emplace_back(object, *blend_of(object));
+        m_wanted = uint16_t(std::lround(number * 0xFFFF));
+        for (const auto& [changed, old] : m_before) {
+            set_blend(*changed, {m_wanted, old.method});
             note_layer_changed(document, changed);
         }
     }
 
     void Finish() override
     {
-        for (const auto& [changed, old] : before)
+        for (const auto& [changed, old] : m_before)
             set_blend(*changed, old);
-        before.clear();
+        m_before.clear();
         if (canvas* const document = current_document())
-            set_selected_layers_opacity(*document, wanted);
+            set_selected_layers_opacity(*document, m_wanted);
     }
 
 private:
-    std::vector<std::pair<cruiser*, layer_blend>> before;
-    uint16_t wanted = 0xFFFF;
+    std::vector<std::pair<cruiser*, LayerBlend>> m_before;
+    uint16_t m_wanted = 0xFFFF;
 };
 
 class LayerScrollBar : public ScrollBarItem
 {
 public:
-    explicit LayerScrollBar(const PaletteItem& list) : ScrollBarItem(objects::layer_list), list(list) {}
+    explicit LayerScrollBar(const PaletteItem& list) : ScrollBarItem(objects::layer_list), m_list(list) {}
 
 protected:
     Range GetRange() const override
@@ -162,7 +162,7 @@ protected:
         canvas* const document = current_document();
         if (!document)
             return {};
-        return {int(listed_layers(*document).size()) + 1, CFloThumbList::RowsIn(list.Place()),
+        return {int(listed_layers(*document).size()) + 1, CFloThumbList::RowsIn(m_list.Place()),
                 document->first_visible_layer_row};
     }
 
@@ -174,7 +174,7 @@ protected:
     }
 
 private:
-    const PaletteItem& list;
+    const PaletteItem& m_list;
 };
 
 struct LayerButton {
@@ -207,12 +207,12 @@ constexpr LayerToggle layer_toggles[] = {
 LayersPalette::LayersPalette()
 {
     RestDuringDialogs();
-    method = Add(std::make_unique<LayerMethodPopUp>());
-    warning = Add(std::make_unique<MethodWarning>());
-    opacity = Add(std::make_unique<OpacitySlider>());
-    list = Add(std::make_unique<PanelItem>(objects::layer_list, std::make_unique<CFloThumbList>()));
-    scroll_bar = Add(std::make_unique<LayerScrollBar>(*list));
-    buttons.push_back(Add(std::make_unique<CommandButton>(
+    m_method = Add(std::make_unique<LayerMethodPopUp>());
+    m_warning = Add(std::make_unique<MethodWarning>());
+    m_opacity = Add(std::make_unique<OpacitySlider>());
+    m_list = Add(std::make_unique<PanelItem>(objects::layer_list, std::make_unique<CFloThumbList>()));
+    m_scroll_bar = Add(std::make_unique<LayerScrollBar>(*m_list));
+    m_buttons.push_back(Add(std::make_unique<CommandButton>(
         "NewLayer", palette_text(L"New Layer"),
         [](const EventRecord&) {
             if (CommandScope::Settle())
@@ -220,7 +220,7 @@ LayersPalette::LayersPalette()
         },
         "New Floater")));
     for (const LayerButton& button : layer_buttons)
-        buttons.push_back(Add(std::make_unique<ButtonItem>(
+        m_buttons.push_back(Add(std::make_unique<ButtonItem>(
             button.icon, palette_text(button.help),
             [&button](const EventRecord&) {
                 if (canvas* const document = CommandScope::Settle() ? current_document() : nullptr)
@@ -228,7 +228,7 @@ LayersPalette::LayersPalette()
             },
             button.object)));
     for (const LayerToggle& toggle : layer_toggles)
-        toggles.push_back(Add(std::make_unique<ButtonItem>(
+        m_toggles.push_back(Add(std::make_unique<ButtonItem>(
             toggle.icon, palette_text(toggle.help), [&toggle](const EventRecord&) { toggle.set(!toggle.is_on()); },
             toggle.object)));
 }
@@ -257,23 +257,23 @@ void LayersPalette::Layout(int width, int height)
     const int controls_bottom = top + theme::scaled(control_height);
     const int field_top = controls_bottom - theme::scaled(field_height), warning_right = middle - between / 2;
     const int warning_left = warning_right - theme::scaled(warning_size);
-    method->SetPlace({edge, field_top, warning_left - between / 2, controls_bottom});
-    warning->SetPlace({warning_left, field_top, warning_right, controls_bottom});
-    opacity->SetPlace({middle + between / 2, top, right, controls_bottom});
+    m_method->SetPlace({edge, field_top, warning_left - between / 2, controls_bottom});
+    m_warning->SetPlace({warning_left, field_top, warning_right, controls_bottom});
+    m_opacity->SetPlace({middle + between / 2, top, right, controls_bottom});
     top = controls_bottom + between;
 
     const int buttons_top = height - edge / 2 - theme::scaled(button_size);
     const int bar = theme::scaled(theme::scroll_bar_width), list_bottom = std::max(top, buttons_top - edge / 2);
-    list->SetPlace({edge, top, right - bar, list_bottom});
-    scroll_bar->SetPlace({right - bar, top, right, list_bottom});
+    m_list->SetPlace({edge, top, right - bar, list_bottom});
+    m_scroll_bar->SetPlace({right - bar, top, right, list_bottom});
     const int size = theme::scaled(button_size);
     int left = edge;
-    for (PaletteItem* const button : buttons) {
+    for (PaletteItem* const button : m_buttons) {
         button->SetPlace({left, buttons_top, left + size, buttons_top + size});
         left += size + edge / 2;
     }
-    left = right - int(toggles.size()) * (size + edge / 2) + edge / 2;
-    for (PaletteItem* const toggle : toggles) {
+    left = right - int(m_toggles.size()) * (size + edge / 2) + edge / 2;
+    for (PaletteItem* const toggle : m_toggles) {
         toggle->SetPlace({left, buttons_top, left + size, buttons_top + size});
         left += size + edge / 2;
     }

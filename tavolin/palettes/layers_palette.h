@@ -15,11 +15,11 @@ protected:
     void Layout(int width, int height) override;
 
 private:
-    PaletteItem* method;
-    PaletteItem* warning;
-    PaletteItem* opacity;
-    PaletteItem* list;
-    PaletteItem* scroll_bar;
-    std::vector<PaletteItem*> buttons; // at the left
-    std::vector<PaletteItem*> toggles; // at the right
+    PaletteItem* m_method;
+    PaletteItem* m_warning;
+    PaletteItem* m_opacity;
+    PaletteItem* m_list;
+    PaletteItem* m_scroll_bar;
+    std::vector<PaletteItem*> m_buttons; // at the left
+    std::vector<PaletteItem*> m_toggles; // at the right
 };

@@ -73,10 +73,10 @@ class DeletionDialog : public CDialogHandler
 {
 public:
     explicit DeletionDialog(const std::vector<Layout>& layouts)
-        : CDialogHandler({.dialog = 520}), names(names_menu(layouts)), popup(Dialog(), list_item, names, choice)
+        : CDialogHandler({.dialog = 520}), m_names(names_menu(layouts)), m_popup(Dialog(), list_item, m_names, choice)
     {
     }
-    ~DeletionDialog() override { DisposeMenu(names); }
+    ~DeletionDialog() override { DisposeMenu(m_names); }
 
     int16_t choice = 1;
 
@@ -95,12 +95,12 @@ private:
     Request ItemHit(int16_t item, const EventRecord&) override
     {
         if (item == list_item)
-            popup.TrackClick();
+            m_popup.TrackClick();
         return Request::GoOn;
     }
 
-    const MenuHandle names;
-    PopupControl popup;
+    const MenuHandle m_names;
+    PopupControl m_popup;
 };
 
 } // namespace

@@ -65,65 +65,65 @@ public:
         POINT corner = {place.left, place.top};
         ClientToScreen(program_windows().main, &corner);
         const RECT all = {0, 0, place.right - place.left, place.bottom - place.top};
-        window.Place({corner.x, corner.y, corner.x + all.right, corner.y + all.bottom});
-        window.SetOpacity(opacity);
-        window.SetClickThrough(true);
-        window.MoveBelow(nullptr);
-        Graphics(window.Pixels()).FillRect(all, theme::accent);
-        window.Changed(all);
-        window.Show(true);
+        m_window.Place({corner.x, corner.y, corner.x + all.right, corner.y + all.bottom});
+        m_window.SetOpacity(opacity);
+        m_window.SetClickThrough(true);
+        m_window.MoveBelow(nullptr);
+        Graphics(m_window.Pixels()).FillRect(all, theme::accent);
+        m_window.Changed(all);
+        m_window.Show(true);
     }
-    void Hide() { window.Show(false); }
+    void Hide() { m_window.Show(false); }
 
 private:
-    ScreenWindow window;
+    ScreenWindow m_window;
 };
 
 // The palettes while they hang on the mouse, in the form that they have when they float.
 class HeldPalettes
 {
 public:
-    HeldPalettes(std::vector<PaletteId> held, POINT mouse) : ids(std::move(held))
+    HeldPalettes(std::vector<PaletteId> held, POINT mouse) : m_ids(std::move(held))
     {
-        const RECT before = place_of(palette_places(), ids.front())->title;
+        const RECT before = place_of(palette_places(), m_ids.front())->title;
         PaletteArrangement floating = palette_arrangement();
-        apply_drop(floating, ids, {PaletteLanding::Floating, {}, {}, {0, 0}});
+        apply_drop(floating, m_ids, {PaletteLanding::Floating, {}, {}, {0, 0}});
         const PalettePlaces places = place_palettes(floating, room_for_palettes(), palette_sizes());
-        for (const PaletteId id : ids)
-            parts.push_back(*place_of(places, id));
-        const RECT& title = parts.front().title;
-        grip = {std::clamp(int(mouse.x - before.left), 0, int(title.right - title.left)),
-                std::clamp(int(mouse.y - before.top), 0, int(title.bottom - title.top))};
-        corner = {title.left, title.top};
+        for (const PaletteId id : m_ids)
+            m_parts.push_back(*place_of(places, id));
+        const RECT& title = m_parts.front().title;
+        m_grip = {std::clamp(int(mouse.x - before.left), 0, int(title.right - title.left)),
+                  std::clamp(int(mouse.y - before.top), 0, int(title.bottom - title.top))};
+        m_corner = {title.left, title.top};
         MoveTo(mouse);
-        for (const PaletteId id : ids)
+        for (const PaletteId id : m_ids)
             bring_palette_forward(id);
     }
 
     void MoveTo(POINT mouse)
     {
-        const int h = mouse.x - grip.x - corner.x, v = mouse.y - grip.y - corner.y;
-        corner = {corner.x + h, corner.y + v};
-        for (PalettePlace& part : parts) {
+        const int h = mouse.x - m_grip.x - m_corner.x, v = mouse.y - m_grip.y - m_corner.y;
+        m_corner = {m_corner.x + h, m_corner.y + v};
+        for (PalettePlace& part : m_parts) {
             for (RECT* const place : {&part.title, &part.content})
                 *place = {place->left + h, place->top + v, place->right + h, place->bottom + v};
             stand_palette(part);
         }
     }
 
-    const std::vector<PaletteId>& Ids() const { return ids; }
+    const std::vector<PaletteId>& Ids() const { return m_ids; }
     RECT Place() const
     {
-        RECT all = whole_place(parts.front());
-        all.bottom = std::max(all.bottom, whole_place(parts.back()).bottom);
+        RECT all = whole_place(m_parts.front());
+        all.bottom = std::max(all.bottom, whole_place(m_parts.back()).bottom);
         return all;
     }
 
 private:
-    const std::vector<PaletteId> ids;
-    std::vector<PalettePlace> parts;
-    POINT grip = {0, 0};
-    POINT corner = {0, 0};
+    const std::vector<PaletteId> m_ids;
+    std::vector<PalettePlace> m_parts;
+    POINT m_grip = {0, 0};
+    POINT m_corner = {0, 0};
 };
 
 void show_landing(LandingMark& mark, const std::vector<PaletteId>& ids, const PaletteDrop& drop)

@@ -24,7 +24,7 @@ std::wstring title_text(const wchar_t* key)
 class PaletteTitle::NameItem : public PaletteItem
 {
 public:
-    NameItem(const std::wstring& name, const Actions& actions) : name(name), actions(actions) {}
+    NameItem(const std::wstring& name, const Actions& actions) : m_name(name), m_actions(actions) {}
 
     std::wstring HelpText() const override { return title_text(L"Name"); }
 
@@ -35,19 +35,19 @@ public:
         draw_arrow(graphics, arrow, folded ? Direction::Right : Direction::Down, theme::text);
         graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
         graphics.DrawString(
-            name,
+            m_name,
             {float(arrow.right), float(place.top), float(place.right - arrow.right), float(place.bottom - place.top)},
             theme::text, {Align::Near, Align::Centre, false, true, false});
     }
 
     void Click(const EventRecord& event) override
     {
-        const bool again = is_double_click(std::exchange(last_press, event), event);
+        const bool again = is_double_click(std::exchange(m_last_press, event), event);
         if (event.where.h < ArrowEnd() || again) {
-            last_press = {};
-            actions.fold();
+            m_last_press = {};
+            m_actions.fold();
         } else {
-            actions.drag(event);
+            m_actions.drag(event);
         }
     }
 
@@ -56,9 +56,9 @@ public:
 private:
     int ArrowEnd() const { return Place().left + theme::scaled(arrow_size); }
 
-    const std::wstring name;
-    const Actions& actions;
-    EventRecord last_press = {};
+    const std::wstring m_name;
+    const Actions& m_actions;
+    EventRecord m_last_press = {};
 };
 
 class PaletteTitle::CloseItem : public ButtonItem
@@ -79,10 +79,10 @@ public:
 class PaletteTitle::GripItem : public PaletteItem
 {
 public:
-    explicit GripItem(const Actions& actions) : actions(actions) {}
+    explicit GripItem(const Actions& actions) : m_actions(actions) {}
 
     std::wstring HelpText() const override { return title_text(L"Grip"); }
-    void Click(const EventRecord& event) override { actions.drag(event); }
+    void Click(const EventRecord& event) override { m_actions.drag(event); }
 
     void Draw(Graphics& graphics) override
     {
@@ -99,24 +99,24 @@ public:
     }
 
 private:
-    const Actions& actions;
+    const Actions& m_actions;
 };
 
-PaletteTitle::PaletteTitle(const PaletteDescription& palette, Actions wanted) : actions(std::move(wanted))
+PaletteTitle::PaletteTitle(const PaletteDescription& palette, Actions wanted) : m_actions(std::move(wanted))
 {
     if (palette.shape != PaletteShape::Panel) {
-        grip = Add(std::make_unique<GripItem>(actions));
+        m_grip = Add(std::make_unique<GripItem>(m_actions));
         return;
     }
-    name = Add(std::make_unique<NameItem>(palette.title, actions));
-    menu_button = Add(std::make_unique<PaletteMenuButton>(palette.menu_help));
-    close_button = Add(std::make_unique<CloseItem>(actions));
+    m_name = Add(std::make_unique<NameItem>(palette.title, m_actions));
+    m_menu_button = Add(std::make_unique<PaletteMenuButton>(palette.menu_help));
+    m_close_button = Add(std::make_unique<CloseItem>(m_actions));
 }
 
 void PaletteTitle::ShowFolded(bool folded)
 {
-    if (name && std::exchange(name->folded, folded) != folded)
-        name->Redraw(false);
+    if (m_name && std::exchange(m_name->folded, folded) != folded)
+        m_name->Redraw(false);
 }
 
 int PaletteTitle::HeightFor(int) const
@@ -126,18 +126,18 @@ int PaletteTitle::HeightFor(int) const
 
 void PaletteTitle::Layout(int width, int height)
 {
-    if (grip) {
-        grip->SetPlace({0, 0, width, height});
+    if (m_grip) {
+        m_grip->SetPlace({0, 0, width, height});
         return;
     }
     int right = width - 1;
-    menu_button->SetShown(actions.menu() != nullptr);
-    for (PaletteItem* const button : {close_button, menu_button})
+    m_menu_button->SetShown(m_actions.menu() != nullptr);
+    for (PaletteItem* const button : {m_close_button, m_menu_button})
         if (button->IsShown()) {
             button->SetPlace({right - height, 0, right, height});
             right -= height;
         }
-    name->SetPlace({theme::scaled(2), 0, std::max(right, 0), height});
+    m_name->SetPlace({theme::scaled(2), 0, std::max(right, 0), height});
 }
 
 void PaletteTitle::DrawGround(Graphics& graphics, int width, int height)

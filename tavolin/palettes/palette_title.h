@@ -20,7 +20,7 @@ public:
     void ShowFolded(bool folded);
 
     int HeightFor(int width) const override;
-    MenuHandle Menu() const override { return actions.menu(); }
+    MenuHandle Menu() const override { return m_actions.menu(); }
 
 protected:
     void Layout(int width, int height) override;
@@ -31,9 +31,9 @@ private:
     class CloseItem;
     class GripItem;
 
-    const Actions actions;
-    NameItem* name = nullptr;
-    PaletteItem* menu_button = nullptr;
-    PaletteItem* close_button = nullptr;
-    PaletteItem* grip = nullptr;
+    const Actions m_actions;
+    NameItem* m_name = nullptr;
+    PaletteItem* m_menu_button = nullptr;
+    PaletteItem* m_close_button = nullptr;
+    PaletteItem* m_grip = nullptr;
 };

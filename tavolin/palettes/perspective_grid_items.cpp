@@ -55,26 +55,26 @@ class LineColor : public PaletteItem
 {
 public:
     LineColor(const wchar_t* help, int16_t object_id, uint32_t PerspectiveGrid::*colour)
-        : PaletteItem(object_id), help(help), colour(colour)
+        : PaletteItem(object_id), m_help(help), m_colour(colour)
     {
     }
 
     void Draw(Graphics& graphics) override
     {
-        graphics.FillRect(Place(), 0xFF000000 | current_grid().perspective_grid.*colour);
+        graphics.FillRect(Place(), 0xFF000000 | current_grid().perspective_grid.*m_colour);
         graphics.FrameRect(Place(), theme::border);
     }
     void Click(const EventRecord&) override
     {
         uint32_t chosen = 0;
-        if (pick_color_dialog(current_grid().perspective_grid.*colour, chosen))
-            change_grid(colour, chosen);
+        if (pick_color_dialog(current_grid().perspective_grid.*m_colour, chosen))
+            change_grid(m_colour, chosen);
     }
-    std::wstring HelpText() const override { return grid_text(help); }
+    std::wstring HelpText() const override { return grid_text(m_help); }
 
 private:
-    const wchar_t* const help;
-    uint32_t PerspectiveGrid::*const colour;
+    const wchar_t* const m_help;
+    uint32_t PerspectiveGrid::*const m_colour;
 };
 
 std::unique_ptr<PaletteItem> make_preset_list()

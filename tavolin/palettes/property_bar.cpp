@@ -55,25 +55,25 @@ bool changes_document(PropertySection section)
 
 } // namespace
 
-PropertyBar::PropertyBar() : listener(listen_to_brush_selection([this] { Rearrange(); }))
+PropertyBar::PropertyBar() : m_listener(listen_to_brush_selection([this] { Rearrange(); }))
 {
     for (PropertyItem& made : make_property_items())
-        options.push_back({Add(std::move(made.item)), made.width, std::move(made.sections)});
+        m_options.push_back({Add(std::move(made.item)), made.width, std::move(made.sections)});
     for (std::unique_ptr<PaletteItem>& control : copy_brush_controls(brush_objects)) {
         const std::wstring number = std::to_wstring(control->ObjectId());
         if (StringTable::Instance().Contains(L"Short Brush Controls", number))
             control->SetTitle(StringTable::Instance().Lookup(L"Short Brush Controls", number));
-        brush_controls.push_back(Add(std::move(control)));
+        m_brush_controls.push_back(Add(std::move(control)));
     }
     for (size_t i = 0; i < most_dividers; ++i)
-        dividers.push_back(Add(std::make_unique<Divider>()));
+        m_dividers.push_back(Add(std::make_unique<Divider>()));
     bar = this;
 }
 
 PropertyBar::~PropertyBar()
 {
     bar = nullptr;
-    stop_listening_to_brush_selection(listener);
+    stop_listening_to_brush_selection(m_listener);
 }
 
 int PropertyBar::HeightFor(int) const
@@ -89,7 +89,7 @@ int PropertyBar::WidthFor(int) const
 
 void PropertyBar::ExchangeSection(int16_t wanted)
 {
-    const int16_t before = std::exchange(section, wanted);
+    const int16_t before = std::exchange(m_section, wanted);
     RestDuringDialogs(changes_document(PropertySection(wanted)));
     if (before != wanted)
         Rearrange();
@@ -97,7 +97,7 @@ void PropertyBar::ExchangeSection(int16_t wanted)
 
 void PropertyBar::ShowSection(int16_t wanted)
 {
-    section_before_loan.reset();
+    m_section_before_loan.reset();
     ExchangeSection(wanted);
 }
 
@@ -105,32 +105,32 @@ bool PropertyBar::LendSection(int16_t wanted)
 {
     if (IsLent())
         return false;
-    section_before_loan = section;
+    m_section_before_loan = m_section;
     ExchangeSection(wanted);
     return true;
 }
 
 void PropertyBar::GiveBackSection()
 {
-    if (const std::optional<int16_t> before = std::exchange(section_before_loan, std::nullopt))
+    if (const std::optional<int16_t> before = std::exchange(m_section_before_loan, std::nullopt))
         ExchangeSection(*before);
 }
 
 std::vector<std::pair<PaletteItem*, int>> PropertyBar::Wanted() const
 {
     std::vector<std::pair<PaletteItem*, int>> wanted;
-    for (const Option& option : options)
-        if (std::ranges::find(option.sections, PropertySection(section)) != option.sections.end())
+    for (const Option& option : m_options)
+        if (std::ranges::find(option.sections, PropertySection(m_section)) != option.sections.end())
             wanted.emplace_back(option.item, option.width);
-    if (!shows_brush_controls(section))
+    if (!shows_brush_controls(m_section))
         return wanted;
-    auto divider = dividers.begin();
+    auto divider = m_dividers.begin();
     for (const int16_t object : property_brush_objects(get_variant_swap().ToolVariantOrCurrent())) {
         if (object == property_divider)
             wanted.emplace_back(*divider++, 1);
         else
             wanted.emplace_back(
-                brush_controls[size_t(std::ranges::find(brush_objects, object) - brush_objects.begin())],
+                m_brush_controls[size_t(std::ranges::find(brush_objects, object) - brush_objects.begin())],
                 control_width);
     }
     return wanted;
@@ -139,9 +139,9 @@ std::vector<std::pair<PaletteItem*, int>> PropertyBar::Wanted() const
 // Where it is too long, first the gaps become narrower, then the controls.
 void PropertyBar::Layout(int width, int height)
 {
-    for (const Option& option : options)
+    for (const Option& option : m_options)
         option.item->SetShown(false);
-    for (const std::vector<PaletteItem*>* const items : {&brush_controls, &dividers})
+    for (const std::vector<PaletteItem*>* const items : {&m_brush_controls, &m_dividers})
         for (PaletteItem* const item : *items)
             item->SetShown(false);
 

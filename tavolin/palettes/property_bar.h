@@ -17,7 +17,7 @@ public:
 
     void ShowSection(int16_t wanted);
     bool LendSection(int16_t wanted);
-    bool IsLent() const { return section_before_loan.has_value(); }
+    bool IsLent() const { return m_section_before_loan.has_value(); }
     void GiveBackSection();
 
 protected:
@@ -33,12 +33,12 @@ private:
     };
     std::vector<std::pair<PaletteItem*, int>> Wanted() const; // with their widths
 
-    std::vector<Option> options;
-    std::vector<PaletteItem*> brush_controls; // in the order of brush_objects
-    std::vector<PaletteItem*> dividers;
-    int16_t section = int16_t(PropertySection::Brush);
-    std::optional<int16_t> section_before_loan;
-    const int listener;
+    std::vector<Option> m_options;
+    std::vector<PaletteItem*> m_brush_controls; // in the order of brush_objects
+    std::vector<PaletteItem*> m_dividers;
+    int16_t m_section = int16_t(PropertySection::Brush);
+    std::optional<int16_t> m_section_before_loan;
+    const int m_listener;
 };
 
 // The sections follow the current tool.

@@ -48,19 +48,19 @@ public:
     using Read = int (*)();
     using Write = void (*)(int value);
     LevelSlider(const wchar_t* title, int16_t object_id, Read read, Write write)
-        : SliderItem(bar_text(title), object_id), read(read), write(write)
+        : SliderItem(bar_text(title), object_id), m_read(read), m_write(write)
     {
     }
 
 protected:
     NumberScale Scale() const override { return {0, 255, NumberForm::Whole}; }
-    float Number() const override { return float(read()); }
-    void Change(float number) override { write(int(number)); }
+    float Number() const override { return float(m_read()); }
+    void Change(float number) override { m_write(int(number)); }
     void Finish() override {}
 
 private:
-    const Read read;
-    const Write write;
+    const Read m_read;
+    const Write m_write;
 };
 
 // One side of the crop tool's ratio. The slider goes through whole numbers; any can be typed, such as the sides of a
@@ -69,23 +69,23 @@ class RatioSlider : public SliderItem
 {
 public:
     RatioSlider(const wchar_t* title, int16_t object_id, double CropRatio::*side)
-        : SliderItem(bar_text(title), object_id), side(side)
+        : SliderItem(bar_text(title), object_id), m_side(side)
     {
     }
 
 protected:
     NumberScale Scale() const override { return {1, 20, NumberForm::Number, NumberScale::Way::Even, 1}; }
     NumberScale ScaleOfTyping() const override { return {0.1f, 10000, NumberForm::Number, NumberScale::Way::Even, 1}; }
-    float Number() const override { return float(crop_ratio().*side); }
+    float Number() const override { return float(crop_ratio().*m_side); }
     std::wstring ValueText() const override
     {
         return number_text(Number(), Number() == std::floor(Number()) ? NumberForm::Whole : NumberForm::Number);
     }
-    void Change(float number) override { crop_ratio().*side = number; }
+    void Change(float number) override { crop_ratio().*m_side = number; }
     void Finish() override {}
 
 private:
-    double CropRatio::*const side;
+    double CropRatio::*const m_side;
 };
 
 // Of the picked selection paths, in pixels; they follow when the slider stands.
@@ -96,17 +96,17 @@ public:
 
 protected:
     NumberScale Scale() const override { return {0, 50, NumberForm::Whole}; }
-    float Number() const override { return dragged.value_or(float(picked_path_feather(current_document())) / 65536); }
-    void Change(float number) override { dragged = number; }
+    float Number() const override { return m_dragged.value_or(float(picked_path_feather(current_document())) / 65536); }
+    void Change(float number) override { m_dragged = number; }
     void Finish() override
     {
-        if (dragged)
-            set_picked_path_feather(current_document(), Fixed(*dragged * 65536));
-        dragged.reset();
+        if (m_dragged)
+            set_picked_path_feather(current_document(), Fixed(*m_dragged * 65536));
+        m_dragged.reset();
     }
 
 private:
-    std::optional<float> dragged;
+    std::optional<float> m_dragged;
 };
 
 class CropSize : public PaletteItem

@@ -65,19 +65,19 @@ RestorationPalette::RestorationPalette()
                                               [name = tool.name](const EventRecord&) { ExecuteCommandByKey(name); })),
              32});
     buttons.cells.push_back({nullptr});
-    rows.push_back(std::move(buttons));
+    m_rows.push_back(std::move(buttons));
     const std::vector<ChoiceItem::Choice> edges = {{kSoft, palette_text(L"Soft")}, {kHard, palette_text(L"Hard")}};
-    rows.push_back({{{Add(std::make_unique<ChoiceItem>(palette_text(L"Edge"), edges,
-                                                       ChoiceItem::Source{chosen_edge, choose_edge}))}},
-                    40});
+    m_rows.push_back({{{Add(std::make_unique<ChoiceItem>(palette_text(L"Edge"), edges,
+                                                         ChoiceItem::Source{chosen_edge, choose_edge}))}},
+                      40});
 }
 
 int RestorationPalette::HeightFor(int) const
 {
-    return height_of_rows(rows);
+    return height_of_rows(m_rows);
 }
 
 void RestorationPalette::Layout(int width, int)
 {
-    place_rows(rows, width);
+    place_rows(m_rows, width);
 }

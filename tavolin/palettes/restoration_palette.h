@@ -17,5 +17,5 @@ protected:
     void Layout(int width, int height) override;
 
 private:
-    std::vector<PaletteRow> rows;
+    std::vector<PaletteRow> m_rows;
 };

@@ -93,17 +93,17 @@ constexpr TransportButton transport_buttons[] = {
 
 } // namespace
 
-ScriptsPalette::ScriptsPalette() : selector(Add(std::make_unique<ScriptSelector>()))
+ScriptsPalette::ScriptsPalette() : m_selector(Add(std::make_unique<ScriptSelector>()))
 {
     RestDuringDialogs();
     for (const TransportButton& button : transport_buttons)
-        buttons.push_back(Add(std::make_unique<ButtonItem>(
+        m_buttons.push_back(Add(std::make_unique<ButtonItem>(
             button.icon, palette_text(button.help), [&button](const EventRecord&) { button.press(); }, button.object)));
-    list = Add(std::make_unique<PanelItem>(objects::script_list, std::make_unique<ScriptItemList>()));
-    scroll_bar = Add(std::make_unique<ScriptScrollBar>());
-    look_selector = Add(make_look_selector());
-    save_look_button = Add(std::make_unique<ButtonItem>("NewLayer", palette_text(L"Save Look"),
-                                                        [](const EventRecord&) { save_look_command(); }));
+    m_list = Add(std::make_unique<PanelItem>(objects::script_list, std::make_unique<ScriptItemList>()));
+    m_scroll_bar = Add(std::make_unique<ScriptScrollBar>());
+    m_look_selector = Add(make_look_selector());
+    m_save_look_button = Add(std::make_unique<ButtonItem>("NewLayer", palette_text(L"Save Look"),
+                                                          [](const EventRecord&) { save_look_command(); }));
     show_script_transport();
 }
 
@@ -127,18 +127,18 @@ void ScriptsPalette::Layout(int width, int height)
 {
     const int edge = theme::scaled(margin), size = theme::scaled(button_size), right = width - edge;
     const int selector_bottom = edge + theme::scaled(selector_height);
-    selector->SetPlace({edge, edge, right, selector_bottom});
+    m_selector->SetPlace({edge, edge, right, selector_bottom});
     const int top = selector_bottom + edge / 2, bottom = top + size;
     int left = edge;
-    for (PaletteItem* const button : buttons) {
+    for (PaletteItem* const button : m_buttons) {
         button->SetPlace({left, top, left + size, bottom});
         left += size + edge / 2;
     }
     const int looks_bottom = height - edge, looks_top = looks_bottom - theme::scaled(selector_height);
-    look_selector->SetPlace({edge, looks_top, right - size - edge / 2, looks_bottom});
-    save_look_button->SetPlace({right - size, looks_top, right, looks_bottom});
+    m_look_selector->SetPlace({edge, looks_top, right - size - edge / 2, looks_bottom});
+    m_save_look_button->SetPlace({right - size, looks_top, right, looks_bottom});
     const int bar = theme::scaled(theme::scroll_bar_width), list_top = bottom + edge / 2;
     const int list_bottom = std::max(list_top, looks_top - edge / 2);
-    list->SetPlace({edge, list_top, right - bar, list_bottom});
-    scroll_bar->SetPlace({right - bar, list_top, right, list_bottom});
+    m_list->SetPlace({edge, list_top, right - bar, list_bottom});
+    m_scroll_bar->SetPlace({right - bar, list_top, right, list_bottom});
 }

@@ -17,10 +17,10 @@ protected:
     void Layout(int width, int height) override;
 
 private:
-    PaletteItem* selector;
-    std::vector<PaletteItem*> buttons;
-    PaletteItem* list;
-    PaletteItem* scroll_bar;
-    PaletteItem* look_selector;
-    PaletteItem* save_look_button;
+    PaletteItem* m_selector;
+    std::vector<PaletteItem*> m_buttons;
+    PaletteItem* m_list;
+    PaletteItem* m_scroll_bar;
+    PaletteItem* m_look_selector;
+    PaletteItem* m_save_look_button;
 };

@@ -52,39 +52,39 @@ class ShapeColour : public PaletteItem
 public:
     ShapeColour(const wchar_t* help, int16_t object_id, uint32_t ShapeLook::*colour, ShapeAttribute which,
                 void (*take_default)(canvas&))
-        : PaletteItem(object_id), help(help), colour(colour), which(which), take_default(take_default)
+        : PaletteItem(object_id), m_help(help), m_colour(colour), m_which(which), m_take_default(take_default)
     {
     }
 
     void Draw(Graphics& graphics) override
     {
-        graphics.FillRect(Place(), IsEnabled() ? 0xFF000000 | shown_look().*colour : theme::face);
+        graphics.FillRect(Place(), IsEnabled() ? 0xFF000000 | shown_look().*m_colour : theme::face);
         graphics.FrameRect(Place(), theme::border);
     }
     void Click(const EventRecord& event) override
     {
         ShapeLook look = shown_look();
         if (SelectionDiffersFromNewShapes() && SecondPressFollows(event)) {
-            take_default(*current_document());
+            m_take_default(*current_document());
             return;
         }
-        if (!pick_color_dialog(look.*colour, look.*colour))
+        if (!pick_color_dialog(look.*m_colour, look.*m_colour))
             return;
-        change_shown_look(look, which);
+        change_shown_look(look, m_which);
         Redraw(true);
     }
     std::wstring HelpText() const override
     {
-        return shape_text(help) + (tool_changes_default_look() ? L"\n" + shape_text(L"Give Color") : std::wstring());
+        return shape_text(m_help) + (tool_changes_default_look() ? L"\n" + shape_text(L"Give Color") : std::wstring());
     }
 
 private:
     bool SelectionDiffersFromNewShapes() const
     {
         canvas* const document = current_document();
-        const uint32_t of_new = look_of_shape(default_shape()).*colour;
+        const uint32_t of_new = look_of_shape(default_shape()).*m_colour;
         return document && std::ranges::any_of(unlocked_selected_shapes(*document), [&](const shape* object) {
-                   return look_of_shape(*object).*colour != of_new;
+                   return look_of_shape(*object).*m_colour != of_new;
                });
     }
 
@@ -99,10 +99,10 @@ private:
         return Holds(mouse) && GetNextEvent(mDownMask, &next) && next.when - first.when <= GetDblTime();
     }
 
-    const wchar_t* const help;
-    uint32_t ShapeLook::*const colour;
-    const ShapeAttribute which;
-    void (*const take_default)(canvas&);
+    const wchar_t* const m_help;
+    uint32_t ShapeLook::*const m_colour;
+    const ShapeAttribute m_which;
+    void (*const m_take_default)(canvas&);
 };
 
 // Fine for thin strokes, and up to the widest one.
@@ -117,30 +117,30 @@ protected:
     void Change(float number) override
     {
         canvas* const document = current_document();
-        if (!moving && !tool_changes_default_look() && document)
+        if (!m_moving && !tool_changes_default_look() && document)
             begin_look_change(*document);
-        if (!moving)
-            look = shown_look();
-        moving = true;
-        look.stroke_width = nearest_fixed(number);
+        if (!m_moving)
+            m_look = shown_look();
+        m_moving = true;
+        m_look.stroke_width = nearest_fixed(number);
         if (!tool_changes_default_look() && document)
-            change_look(*document, look, only(ShapeAttribute::StrokeWidth));
+            change_look(*document, m_look, only(ShapeAttribute::StrokeWidth));
     }
     void Finish() override
     {
-        if (!std::exchange(moving, false))
+        if (!std::exchange(m_moving, false))
             return;
         if (tool_changes_default_look())
-            change_shown_look(look, ShapeAttribute::StrokeWidth);
+            change_shown_look(m_look, ShapeAttribute::StrokeWidth);
         else
-            record_look_change(look, only(ShapeAttribute::StrokeWidth));
+            record_look_change(m_look, only(ShapeAttribute::StrokeWidth));
     }
 
 private:
-    ShapeLook Shown() const { return moving ? look : shown_look(); }
+    ShapeLook Shown() const { return m_moving ? m_look : shown_look(); }
 
-    ShapeLook look;
-    bool moving = false;
+    ShapeLook m_look;
+    bool m_moving = false;
 };
 
 } // namespace

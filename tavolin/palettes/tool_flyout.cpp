@@ -16,52 +16,52 @@ class ToolFlyout
 {
 public:
     ToolFlyout(std::span<const char* const> icons, const RECT& first)
-        : icons(icons), button{0, 0, first.right - first.left, first.bottom - first.top}
+        : m_icons(icons), m_button{0, 0, first.right - first.left, first.bottom - first.top}
     {
         const SIZE screen = screen_size();
-        const int width = int(icons.size()) * button.right + 2 * theme::scaled(edge);
-        const int height = button.bottom + 2 * theme::scaled(edge);
+        const int width = int(icons.size()) * m_button.right + 2 * theme::scaled(edge);
+        const int height = m_button.bottom + 2 * theme::scaled(edge);
         const int left = std::clamp(int(first.left) - theme::scaled(edge), 0, std::max(0, int(screen.cx) - width));
         const int top = std::clamp(int(first.top) - theme::scaled(edge), 0, std::max(0, int(screen.cy) - height));
-        window.Place({left, top, left + width, top + height});
-        window.SetShadow(theme::scaled(shadow_size));
-        window.MoveBelow(nullptr);
+        m_window.Place({left, top, left + width, top + height});
+        m_window.SetShadow(theme::scaled(shadow_size));
+        m_window.MoveBelow(nullptr);
         Draw();
-        window.Show(true);
+        m_window.Show(true);
     }
 
-    int Pressed() const { return pressed; }
+    int Pressed() const { return m_pressed; }
 
     void Press(Point screen_point)
     {
-        const int h = screen_point.h - window.Bounds().left - theme::scaled(edge);
-        const int v = screen_point.v - window.Bounds().top - theme::scaled(edge);
-        const bool inside = h >= 0 && h < int(icons.size()) * button.right && v >= 0 && v < button.bottom;
-        const int now = inside ? h / button.right : -1;
-        if (std::exchange(pressed, now) != now)
+        const int h = screen_point.h - m_window.Bounds().left - theme::scaled(edge);
+        const int v = screen_point.v - m_window.Bounds().top - theme::scaled(edge);
+        const bool inside = h >= 0 && h < int(m_icons.size()) * m_button.right && v >= 0 && v < m_button.bottom;
+        const int now = inside ? h / m_button.right : -1;
+        if (std::exchange(m_pressed, now) != now)
             Draw();
     }
 
 private:
     void Draw()
     {
-        const RECT& bounds = window.Bounds();
+        const RECT& bounds = m_window.Bounds();
         const RECT all = {0, 0, bounds.right - bounds.left, bounds.bottom - bounds.top};
-        Graphics graphics(window.Pixels());
+        Graphics graphics(m_window.Pixels());
         graphics.FillRect(all, theme::field);
         graphics.FrameRect(all, theme::border);
         int left = theme::scaled(edge);
-        for (int i = 0; i < int(icons.size()); ++i, left += button.right)
-            draw_icon_button(graphics, icons[size_t(i)],
-                             {left, theme::scaled(edge), left + button.right, theme::scaled(edge) + button.bottom},
-                             i == pressed ? IconButtonLook::On : IconButtonLook::Plain);
-        window.Changed(all);
+        for (int i = 0; i < int(m_icons.size()); ++i, left += m_button.right)
+            draw_icon_button(graphics, m_icons[size_t(i)],
+                             {left, theme::scaled(edge), left + m_button.right, theme::scaled(edge) + m_button.bottom},
+                             i == m_pressed ? IconButtonLook::On : IconButtonLook::Plain);
+        m_window.Changed(all);
     }
 
-    const std::span<const char* const> icons;
-    const RECT button; // its size
-    int pressed = 0;
-    ScreenWindow window;
+    const std::span<const char* const> m_icons;
+    const RECT m_button; // its size
+    int m_pressed = 0;
+    ScreenWindow m_window;
 };
 
 } // namespace

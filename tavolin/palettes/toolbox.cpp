@@ -29,7 +29,7 @@ std::wstring text(const char* key)
 class ToolButton : public ButtonItem
 {
 public:
-    explicit ToolButton(const ToolRow& first) : ButtonItem(first.key, {}, {}, objects::current_tool), members({first})
+    explicit ToolButton(const ToolRow& first) : ButtonItem(first.key, {}, {}, objects::current_tool), m_members({first})
     {
         ShowMember(first);
         SetShortValue(GetShortValue());
@@ -37,15 +37,15 @@ public:
 
     void AddMember(const ToolRow& row)
     {
-        members.push_back(row);
-        ShowMember(members.front());
+        m_members.push_back(row);
+        ShowMember(m_members.front());
         SetShortValue(GetShortValue());
     }
 
     void Draw(Graphics& graphics) override
     {
         ButtonItem::Draw(graphics);
-        if (members.size() < 2)
+        if (m_members.size() < 2)
             return;
         const auto right = float(Place().right - theme::scaled(2)), bottom = float(Place().bottom - theme::scaled(2));
         const auto size = float(theme::scaled(corner_size));
@@ -59,36 +59,36 @@ public:
 
     void SetShortValue(int16_t value) override
     {
-        const auto chosen = std::ranges::find(members, ToolKind(value + 1), &ToolRow::kind);
-        SetState(chosen != members.end());
-        if (chosen != members.end())
+        const auto chosen = std::ranges::find(m_members, ToolKind(value + 1), &ToolRow::kind);
+        SetState(chosen != m_members.end());
+        if (chosen != m_members.end())
             ShowMember(*chosen);
     }
 
     void FollowAllowed()
     {
-        const auto allowed = std::ranges::find_if(members, is_allowed_tool, &ToolRow::kind);
-        if (allowed != members.end() && !is_allowed_tool(shown))
+        const auto allowed = std::ranges::find_if(m_members, is_allowed_tool, &ToolRow::kind);
+        if (allowed != m_members.end() && !is_allowed_tool(m_shown))
             ShowMember(*allowed);
-        SetEnabled(allowed != members.end());
+        SetEnabled(allowed != m_members.end());
         Redraw(false);
     }
 
 protected:
     void Perform(const EventRecord& event) override
     {
-        const bool second_click = GetState() && event.when - last_click < GetDblTime();
-        last_click = event.when;
+        const bool second_click = GetState() && event.when - m_last_click < GetDblTime();
+        m_last_click = event.when;
         if (second_click)
             tool_double_click(current_tool_kind());
         else
-            choose_tool(shown);
+            choose_tool(m_shown);
     }
 
     bool Hold() override
     {
         std::vector<ToolRow> offered;
-        std::ranges::copy_if(members, std::back_inserter(offered), is_allowed_tool, &ToolRow::kind);
+        std::ranges::copy_if(m_members, std::back_inserter(offered), is_allowed_tool, &ToolRow::kind);
         if (offered.size() < 2)
             return false;
         std::vector<const char*> icons;
@@ -105,13 +105,13 @@ protected:
 private:
     void ShowMember(const ToolRow& member)
     {
-        shown = member.kind;
-        SetLook(member.key, members.size() < 2 ? text(member.key) : text(member.key) + L"\n" + text("Hold"));
+        m_shown = member.kind;
+        SetLook(member.key, m_members.size() < 2 ? text(member.key) : text(member.key) + L"\n" + text("Hold"));
     }
 
-    std::vector<ToolRow> members;
-    ToolKind shown = ToolKind::None;
-    uint32_t last_click = 0;
+    std::vector<ToolRow> m_members;
+    ToolKind m_shown = ToolKind::None;
+    uint32_t m_last_click = 0;
 };
 
 std::vector<ToolButton*> tool_buttons;
@@ -128,7 +128,7 @@ ToolboxPalette::ToolboxPalette()
         if (row.button != Own && row.button != OwnInNewSection)
             continue;
         tool_buttons.push_back(Add(std::make_unique<ToolButton>(row)));
-        entries.push_back({tool_buttons.back(), row.button == OwnInNewSection});
+        m_entries.push_back({tool_buttons.back(), row.button == OwnInNewSection});
     }
 }
 
@@ -145,16 +145,16 @@ void follow_allowed_tools()
 
 int ToolboxPalette::HeightIn(int columns) const
 {
-    const int size = theme::scaled(button_size), count = int(entries.size());
+    const int size = theme::scaled(button_size), count = int(m_entries.size());
     const int rows = (count + columns - 1) / columns;
-    const auto gaps = columns == 1 ? std::ranges::count(entries, true, &Entry::starts_section) : 0;
+    const auto gaps = columns == 1 ? std::ranges::count(m_entries, true, &Entry::starts_section) : 0;
     return rows * size + int(gaps) * theme::scaled(section_gap) + 2 * theme::scaled(margin);
 }
 
 int ToolboxPalette::WidthFor(int height) const
 {
     int columns = 1;
-    while (columns < int(entries.size()) && HeightIn(columns) > height)
+    while (columns < int(m_entries.size()) && HeightIn(columns) > height)
         ++columns;
     return columns * theme::scaled(button_size) + 2 * theme::scaled(margin);
 }
@@ -168,12 +168,12 @@ int ToolboxPalette::HeightFor(int width) const
 void ToolboxPalette::Layout(int width, int height)
 {
     const int size = theme::scaled(button_size), edge = theme::scaled(margin);
-    const int columns = std::max(1, (width - 2 * edge) / size), count = int(entries.size());
+    const int columns = std::max(1, (width - 2 * edge) / size), count = int(m_entries.size());
     const int rows = columns == 1 ? count : (count + columns - 1) / columns;
     const int first_top = rows == 1 ? (height - size) / 2 : edge;
     int left = edge, top = first_top;
     for (int i = 0; i < count; ++i) {
-        const Entry& entry = entries[size_t(i)];
+        const Entry& entry = m_entries[size_t(i)];
         if (i > 0 && i % rows == 0) {
             left += size;
             top = first_top;

@@ -23,7 +23,7 @@ private:
         PaletteItem* button;
         bool starts_section;
     };
-    std::vector<Entry> entries;
+    std::vector<Entry> m_entries;
 };
 
 // Greys the tools that make no sense where the painter works now (see is_allowed_tool).

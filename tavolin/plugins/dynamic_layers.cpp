@@ -110,7 +110,7 @@ cruiser_plugin* layer_made_from(layer& original)
     auto* const object = new cruiser_plugin;
     if (!init_layer_size(object, original.height, original.width, clear_pixel))
         return nullptr;
-    owned_cruiser<cruiser_plugin> made(object);
+    OwnedCruiser<cruiser_plugin> made(object);
     made->origin_h = original.origin_h;
     made->origin_v = original.origin_v;
     made->content_h = original.content_h;
@@ -132,7 +132,7 @@ cruiser_plugin* layer_made_from(layer& original)
 }
 
 // The document that a plug-in's layer stands in; null: it is none, or stands nowhere.
-canvas* document_of(const picture_record* object)
+canvas* document_of(const PictureRecord* object)
 {
     for (canvas* const document : existing_documents()) {
         bool is_there = false;
@@ -155,7 +155,7 @@ void plugin_floater_resize(canvas& document, cruiser_plugin& object, const Rect&
         ask_plugin(*plugin, "Plugin Floater Resize", document, object, added);
 }
 
-int resize_own_layer(picture_record* object, int top, int left, int bottom, int right)
+int resize_own_layer(PictureRecord* object, int top, int left, int bottom, int right)
 {
     constexpr int16_t not_allowed = 589;
     canvas* const document = document_of(object);
@@ -166,7 +166,7 @@ int resize_own_layer(picture_record* object, int top, int left, int bottom, int 
         return plugin_parameter_error;
     }
     auto& resized = static_cast<cruiser_plugin&>(*object);
-    const canvas_margins margins = {top, left, bottom, right};
+    const CanvasMargins margins = {top, left, bottom, right};
     std::optional<ScriptRecordingPause> pause(std::in_place);
     const uint32_t flags = std::exchange(resized.plugin_flags, resized.plugin_flags & ~plugin_layer_flag::fixed_size);
     const auto resize_without_picture = [&] {
@@ -197,8 +197,8 @@ bool make_plugin_layer(const Plugin& plugin)
     if (!document)
         return false;
     layer* const original = plugin.Can(kChangesLayer) ? layer_to_change(*document) : nullptr;
-    owned_cruiser<cruiser_plugin> made(original ? layer_made_from(*original)
-                                                : new_plugin_layer(*document, document->bounds));
+    OwnedCruiser<cruiser_plugin> made(original ? layer_made_from(*original)
+                                               : new_plugin_layer(*document, document->bounds));
     if (!made)
         return false;
     made->plugin = plugin.identifier;
@@ -233,7 +233,7 @@ const Plugin* plugin_with_options(const cruiser_plugin& object)
 bool change_plugin_layer(canvas& document, cruiser_plugin& object)
 {
     const Plugin* const plugin = plugin_with_options(object);
-    owned_cruiser<cruiser> copy(plugin ? copy_cruiser(nullptr, &object, nullptr) : nullptr);
+    OwnedCruiser<cruiser> copy(plugin ? copy_cruiser(nullptr, &object, nullptr) : nullptr);
     auto* const changed = dynamic_cast<cruiser_plugin*>(copy.get());
     if (!changed || !ask_plugin(*plugin, "Plugin Floater Options", document, *changed))
         return false;
@@ -251,7 +251,7 @@ void revert_to_original()
 {
     canvas* const document = current_document();
     auto* const object = document ? dynamic_cast<cruiser_plugin*>(document->current_layer) : nullptr;
-    owned_cruiser<cruiser> original(object && object->held ? copy_cruiser(nullptr, object->held, nullptr) : nullptr);
+    OwnedCruiser<cruiser> original(object && object->held ? copy_cruiser(nullptr, object->held, nullptr) : nullptr);
     if (!original)
         return;
     DocumentChange change(*document);

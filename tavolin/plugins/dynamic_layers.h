@@ -10,7 +10,7 @@
 struct canvas;
 struct cruiser_plugin;
 struct layer;
-struct picture_record;
+struct PictureRecord;
 struct Plugin;
 
 // Layers whose pixels plug-ins make. Without its plug-in a layer looks as it did, and keeps what the plug-in knows of
@@ -30,7 +30,7 @@ bool change_plugin_layer(canvas& document, cruiser_plugin& object);
 void plugin_floater_resize(canvas& document, cruiser_plugin& object, const Rect& added);
 
 // The same by the plug-in itself, for a layer that it is asked about or that stands in a document. 0, or an error code.
-int resize_own_layer(picture_record* object, int top, int left, int bottom, int right);
+int resize_own_layer(PictureRecord* object, int top, int left, int bottom, int right);
 
 // The current layer becomes the picture again from which its plug-in made it.
 void revert_to_original();

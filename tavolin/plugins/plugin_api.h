@@ -61,14 +61,14 @@ struct PluginFilterRecord {
 
 // "Invoke Acquire Plugin": a new document. `make` once, then its rows through the picture suite.
 struct PluginAcquireRecord {
-    picture_record* (*make)(int width, int height); // null: too large
-    float resolution;                               // pixels per inch
+    PictureRecord* (*make)(int width, int height); // null: too large
+    float resolution;                              // pixels per inch
     char name[64];
 };
 
 // "Invoke Export Plugin": writes the document as it looks, row by row.
 struct PluginExportRecord {
-    picture_record* document;
+    PictureRecord* document;
     int16_t width, height;
     float resolution;
 };
@@ -77,15 +77,15 @@ struct PluginExportRecord {
 // the painter wishes, "Plugin Floater Update" follows what lies below it and "Plugin Floater Resize" another size. What
 // `set_data` keeps comes back with the document, and with "Plugin Floater Undo" and "Plugin Floater Redo".
 struct PluginLayerRecord {
-    picture_record* layer;
-    picture_record* document;
+    PictureRecord* layer;
+    PictureRecord* document;
     Rect area; // of the layer's pixels
     const void* data;
     uint32_t size;
     void* owner;
     void (*set_data)(void* owner, const void* data, uint32_t size);
-    Rect added;             // "Plugin Floater Resize": rows and columns at each side; below 0 they were cut off
-    picture_record* source; // the layer that it was made from, with the same area; null: none
+    Rect added;            // "Plugin Floater Resize": rows and columns at each side; below 0 they were cut off
+    PictureRecord* source; // the layer that it was made from, with the same area; null: none
 };
 
 // --- Suites, all of version 1
@@ -95,19 +95,19 @@ struct PluginLayerRecord {
 // "AI Picture Suite". Planes: 0 pixels, 1 second, 3 wet paint, 4 depth. Answers are 0 or an error code.
 struct AIPictureSuite {
     int (*mark_document_modified)();
-    int (*prepare_rect_for_undo)(const Rect* area, picture_record* target, int16_t plane);
-    int (*size)(picture_record* source, int16_t* height, int16_t* width);
-    int (*get_pixel)(picture_record* source, int plane, uint32_t* pixel, int16_t h, int16_t v);
-    int (*sample_pixel)(picture_record* source, int plane, uint32_t* pixel, Fixed h, Fixed v);
-    int (*get_row)(picture_record* source, int plane, int16_t h, int16_t v, int16_t count, uint32_t* row);
-    int (*put_row)(picture_record* target, int plane, int16_t h, int16_t v, int16_t count, const uint32_t* row);
+    int (*prepare_rect_for_undo)(const Rect* area, PictureRecord* target, int16_t plane);
+    int (*size)(PictureRecord* source, int16_t* height, int16_t* width);
+    int (*get_pixel)(PictureRecord* source, int plane, uint32_t* pixel, int16_t h, int16_t v);
+    int (*sample_pixel)(PictureRecord* source, int plane, uint32_t* pixel, Fixed h, Fixed v);
+    int (*get_row)(PictureRecord* source, int plane, int16_t h, int16_t v, int16_t count, uint32_t* row);
+    int (*put_row)(PictureRecord* target, int plane, int16_t h, int16_t v, int16_t count, const uint32_t* row);
 };
 
 // "AI Composite Suite": a document as it looks below a layer; without one, all of it. Places count from the document's
 // corner, where a layer's own pixels begin at its `origin_h`, `origin_v`.
 struct AICompositeSuite {
-    int (*row)(picture_record* document, picture_record* layer, int v, int h, int count, uint32_t* pixels);
-    int (*column)(picture_record* document, picture_record* layer, int v, int h, int count, uint32_t* pixels);
+    int (*row)(PictureRecord* document, PictureRecord* layer, int v, int h, int count, uint32_t* pixels);
+    int (*column)(PictureRecord* document, PictureRecord* layer, int v, int h, int count, uint32_t* pixels);
 };
 
 // "AI Paper Suite": the grain at the document's own pixels.
@@ -124,15 +124,15 @@ struct AIArtSuite {
 // "AI Layer Suite": another size for a layer that the plug-in makes, even if the painter may not change it. Each side
 // gets so many rows or columns; below 0 they are cut off. In messages the record's area follows.
 struct AILayerSuite {
-    int (*resize)(picture_record* layer, int top, int left, int bottom, int right);
+    int (*resize)(PictureRecord* layer, int top, int left, int bottom, int right);
 };
 
 // "AI Preview Suite": what a document will look like as a file, in a user item of the plug-in's own dialog. The plug-in
 // deletes the control. Null: it is no document.
 struct AIPreviewSuite {
-    IJPEGPreviewCtrl* (*new_jpeg)(DialogPtr dialog, int16_t item, picture_record* document);
-    IGIFPreviewCtrl* (*new_gif)(DialogPtr dialog, int16_t item, picture_record* document);
-    int (*show_gif)(picture_record* document, const gif_export_options* options); // in a dialog of the program
+    IJPEGPreviewCtrl* (*new_jpeg)(DialogPtr dialog, int16_t item, PictureRecord* document);
+    IGIFPreviewCtrl* (*new_gif)(DialogPtr dialog, int16_t item, PictureRecord* document);
+    int (*show_gif)(PictureRecord* document, const GifExportOptions* options); // in a dialog of the program
 };
 
 // "AI Scrap Suite": the clipboard that all programs share becomes the program's own.

@@ -21,7 +21,7 @@ constexpr AIPictureSuite picture_suite = {
     plugin_sample_pixel,           plugin_get_row,     plugin_put_row};
 
 template <auto composite>
-int composite_below(picture_record* document, picture_record* layer, int v, int h, int count, uint32_t* pixels)
+int composite_below(PictureRecord* document, PictureRecord* layer, int v, int h, int count, uint32_t* pixels)
 {
     auto* const whole = dynamic_cast<canvas*>(static_cast<picture*>(document));
     if (!whole)
@@ -32,7 +32,7 @@ int composite_below(picture_record* document, picture_record* layer, int v, int 
     return 0;
 }
 
-int composite_row_of(picture_record* document, picture_record* layer, int v, int h, int count, uint32_t* pixels)
+int composite_row_of(PictureRecord* document, PictureRecord* layer, int v, int h, int count, uint32_t* pixels)
 {
     const auto* const whole = static_cast<const picture*>(document);
     if (!whole || v >= whole->height || h + count > whole->width)
@@ -40,7 +40,7 @@ int composite_row_of(picture_record* document, picture_record* layer, int v, int
     return composite_below<composite_row_below>(document, layer, v, h, count, pixels);
 }
 
-int composite_column_of(picture_record* document, picture_record* layer, int v, int h, int count, uint32_t* pixels)
+int composite_column_of(PictureRecord* document, PictureRecord* layer, int v, int h, int count, uint32_t* pixels)
 {
     const auto* const whole = static_cast<const picture*>(document);
     if (!whole || h >= whole->width || v + count > whole->height)
@@ -64,13 +64,13 @@ constexpr AICompositeSuite composite_suite = {composite_row_of, composite_column
 constexpr AIPaperSuite paper_suite = {get_grain_run};
 constexpr AIArtSuite art_suite = {add_shape<ShapeKind::Rectangle>, add_shape<ShapeKind::Oval>};
 template <class Control, class Interface>
-Interface* new_preview(DialogPtr dialog, int16_t item, picture_record* document)
+Interface* new_preview(DialogPtr dialog, int16_t item, PictureRecord* document)
 {
     auto* const shown = dynamic_cast<canvas*>(static_cast<picture*>(document));
     return dialog && shown ? new Control(dialog, item, *shown) : nullptr;
 }
 
-int show_gif_preview(picture_record* document, const gif_export_options* options)
+int show_gif_preview(PictureRecord* document, const GifExportOptions* options)
 {
     auto* const shown = dynamic_cast<canvas*>(static_cast<picture*>(document));
     if (!shown)

@@ -307,14 +307,14 @@ bool is_script_recording()
 }
 
 RecordInto::RecordInto(ScriptSession& session)
-    : before(std::exchange(only_session, &session)), suppressed_before(std::exchange(recording_suppressed, false))
+    : m_before(std::exchange(only_session, &session)), m_suppressed_before(std::exchange(recording_suppressed, false))
 {
 }
 
 RecordInto::~RecordInto()
 {
-    only_session = before;
-    recording_suppressed = suppressed_before;
+    only_session = m_before;
+    recording_suppressed = m_suppressed_before;
 }
 
 bool suppress_script_recording()

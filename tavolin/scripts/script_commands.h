@@ -127,8 +127,8 @@ public:
     RecordInto& operator=(const RecordInto&) = delete;
 
 private:
-    ScriptSession* const before;
-    const bool suppressed_before;
+    ScriptSession* const m_before;
+    const bool m_suppressed_before;
 };
 
 // An action that does other recordable things keeps them out of the record.
@@ -138,11 +138,11 @@ void restore_script_recording(bool suppressed);
 class ScriptRecordingPause
 {
 public:
-    ScriptRecordingPause() : before(suppress_script_recording()) {}
-    ~ScriptRecordingPause() { restore_script_recording(before); }
+    ScriptRecordingPause() : m_before(suppress_script_recording()) {}
+    ~ScriptRecordingPause() { restore_script_recording(m_before); }
     ScriptRecordingPause(const ScriptRecordingPause&) = delete;
     ScriptRecordingPause& operator=(const ScriptRecordingPause&) = delete;
 
 private:
-    bool before;
+    bool m_before;
 };

@@ -20,15 +20,17 @@ constexpr size_t header_size = 8;
 class Scan
 {
 public:
-    explicit Scan(const ScriptBytes& bytes) : script(read_script_bytes(bytes)), size(ScriptPosition(bytes.size())) {}
+    explicit Scan(const ScriptBytes& bytes) : m_script(read_script_bytes(bytes)), m_size(ScriptPosition(bytes.size()))
+    {
+    }
 
     std::vector<ScriptValueDescriptor> Run()
     {
         ScriptRecordHeader header;
         ScriptPosition start = 0;
-        while (session_get_header(*script, header) == ScriptRead::Done && List(header, start))
-            start = session_tell(*script);
-        return std::move(items);
+        while (session_get_header(*m_script, header) == ScriptRead::Done && List(header, start))
+            start = session_tell(*m_script);
+        return std::move(m_items);
     }
 
 private:
@@ -38,45 +40,45 @@ private:
         const bool starts_stroke = header.opcode == stroke_start;
         if (starts_stroke && !opened && !SkipStroke())
             return false;
-        const ScriptPosition end = starts_stroke ? session_tell(*script) : start + header.length;
-        if (end > size)
+        const ScriptPosition end = starts_stroke ? session_tell(*m_script) : start + header.length;
+        if (end > m_size)
             return false;
-        items.push_back({.name = script_record_name(header),
-                         .position = start,
-                         .size = int32_t(end - start),
-                         .kind = ScriptValueKind::Command,
-                         .depth = depth,
-                         .opened = opened});
+        m_items.push_back({.name = script_record_name(header),
+                           .position = start,
+                           .size = int32_t(end - start),
+                           .kind = ScriptValueKind::Command,
+                           .depth = m_depth,
+                           .opened = opened});
         if (header.opcode == stroke_end)
-            depth = 0;
+            m_depth = 0;
         if (!starts_stroke)
-            return opened ? ListValues(header) : session_skip_record(*script, header);
-        depth = opened ? 1 : 0;
+            return opened ? ListValues(header) : session_skip_record(*m_script, header);
+        m_depth = opened ? 1 : 0;
         return true;
     }
 
     bool ListValues(const ScriptRecordHeader& header)
     {
-        const auto value_depth = int16_t(items.back().depth + 1);
-        return describe_script_record(*script, header, [&](ScriptValueDescriptor value) {
+        const auto value_depth = int16_t(m_items.back().depth + 1);
+        return describe_script_record(*m_script, header, [&](ScriptValueDescriptor value) {
             value.depth = value_depth;
-            items.push_back(std::move(value));
+            m_items.push_back(std::move(value));
         });
     }
 
     bool SkipStroke()
     {
         ScriptRecordHeader header;
-        while (session_get_header(*script, header) == ScriptRead::Done && session_skip_record(*script, header))
+        while (session_get_header(*m_script, header) == ScriptRead::Done && session_skip_record(*m_script, header))
             if (header.opcode == stroke_end)
                 return true;
         return false;
     }
 
-    const std::unique_ptr<ScriptSession> script;
-    const ScriptPosition size;
-    std::vector<ScriptValueDescriptor> items;
-    int16_t depth = 0;
+    const std::unique_ptr<ScriptSession> m_script;
+    const ScriptPosition m_size;
+    std::vector<ScriptValueDescriptor> m_items;
+    int16_t m_depth = 0;
 };
 
 ScriptValueType stored_type(ScriptValueKind kind)

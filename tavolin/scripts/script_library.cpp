@@ -33,32 +33,32 @@ constexpr size_t entry_count = ScriptLibrary::page_size / entry_size; // with th
 class FieldWriter
 {
 public:
-    explicit FieldWriter(uint8_t* start) : at(start) {}
+    explicit FieldWriter(uint8_t* start) : m_at(start) {}
     void Put(uint32_t value, int bytes)
     {
         for (int i = bytes - 1; i >= 0; --i, value >>= 8)
-            at[i] = uint8_t(value);
-        at += bytes;
+            m_at[i] = uint8_t(value);
+        m_at += bytes;
     }
 
 private:
-    uint8_t* at;
+    uint8_t* m_at;
 };
 
 class FieldReader
 {
 public:
-    explicit FieldReader(const uint8_t* start) : at(start) {}
+    explicit FieldReader(const uint8_t* start) : m_at(start) {}
     uint32_t Get(int bytes)
     {
         uint32_t value = 0;
         for (int i = 0; i < bytes; ++i)
-            value = value << 8 | *at++;
+            value = value << 8 | *m_at++;
         return value;
     }
 
 private:
-    const uint8_t* at;
+    const uint8_t* m_at;
 };
 
 // Where the file system can't do it, pages keep their room until they are used again.
@@ -177,50 +177,50 @@ std::shared_ptr<ScriptLibrary> ScriptLibrary::Open(const std::wstring& path)
 
 ScriptLibrary::~ScriptLibrary()
 {
-    close(file);
+    close(m_file);
 }
 
 bool ScriptLibrary::WriteHeader()
 {
     std::array<uint8_t, entry_size> header{};
     FieldWriter fields(header.data());
-    for (const uint32_t value : {library_magic, library_version, page_count, uint32_t(0), first_free_page})
+    for (const uint32_t value : {library_magic, library_version, m_page_count, uint32_t(0), m_first_free_page})
         fields.Put(value, 4);
-    return write_at(file, header.data(), header.size(), 0);
+    return write_at(m_file, header.data(), header.size(), 0);
 }
 
 bool ScriptLibrary::Create()
 {
-    entries.assign(entry_count, {});
-    directory.assign(page_size, 0);
-    return ftruncate(file, page_size) == 0 && WriteHeader();
+    m_entries.assign(entry_count, {});
+    m_directory.assign(page_size, 0);
+    return ftruncate(m_file, page_size) == 0 && WriteHeader();
 }
 
 void ScriptLibrary::ReadCounts()
 {
     std::array<uint8_t, 20> bytes{};
-    if (!read_at(file, bytes.data(), bytes.size(), 0))
+    if (!read_at(m_file, bytes.data(), bytes.size(), 0))
         return;
     FieldReader header(bytes.data() + 8);
-    page_count = header.Get(4);
+    m_page_count = header.Get(4);
     header.Get(4);
-    first_free_page = header.Get(4);
+    m_first_free_page = header.Get(4);
 }
 
 bool ScriptLibrary::Load()
 {
     std::array<uint8_t, 8> kind{};
-    if (!read_at(file, kind.data(), kind.size(), 0))
+    if (!read_at(m_file, kind.data(), kind.size(), 0))
         return false;
     FieldReader header(kind.data());
     if (header.Get(4) != library_magic || header.Get(4) != library_version)
         return false;
     ReadCounts();
-    const off_t pages_in_file = lseek(file, 0, SEEK_END) / page_size;
-    if (page_count == 0 || page_count > pages_in_file || first_free_page >= page_count)
+    const off_t pages_in_file = lseek(m_file, 0, SEEK_END) / page_size;
+    if (m_page_count == 0 || m_page_count > pages_in_file || m_first_free_page >= m_page_count)
         return false;
-    entries.assign(entry_count, {});
-    directory.assign(page_size, 0);
+    m_entries.assign(entry_count, {});
+    m_directory.assign(page_size, 0);
     Refresh();
     EndAbandonedScripts();
     return true;
@@ -229,37 +229,37 @@ bool ScriptLibrary::Load()
 void ScriptLibrary::Refresh()
 {
     std::vector<uint8_t> now(page_size);
-    if (!read_at(file, now.data(), now.size(), 0))
+    if (!read_at(m_file, now.data(), now.size(), 0))
         return;
     ReadCounts();
     for (size_t slot = 1; slot < entry_count; ++slot) {
         const auto record = now.begin() + ptrdiff_t(slot * entry_size);
-        if (std::equal(record, record + entry_size, directory.begin() + ptrdiff_t(slot * entry_size)))
+        if (std::equal(record, record + entry_size, m_directory.begin() + ptrdiff_t(slot * entry_size)))
             continue;
-        entries[slot] = decode(&*record);
-        ReadLongName(entries[slot]);
+        m_entries[slot] = decode(&*record);
+        ReadLongName(m_entries[slot]);
     }
-    directory = std::move(now);
+    m_directory = std::move(now);
 }
 
 // A script is recorded into the file all the time, so another one cannot just be taken up instead.
 int ScriptLibrary::StandAtPath()
 {
     struct stat ours = {}, theirs = {};
-    const std::string path = wide_to_utf8(where);
-    if (turns > 0 || fstat(file, &ours) != 0)
-        return file;
+    const std::string path = wide_to_utf8(m_where);
+    if (m_turns > 0 || fstat(m_file, &ours) != 0)
+        return m_file;
     const bool is_taken = stat(path.c_str(), &theirs) == 0;
     if (is_taken && ((ours.st_ino == theirs.st_ino && ours.st_dev == theirs.st_dev) || !TakeScriptsOf(path)))
-        return file;
-    if (return_to_path(file, path))
-        flock(file, LOCK_SH | LOCK_NB);
-    return file;
+        return m_file;
+    if (return_to_path(m_file, path))
+        flock(m_file, LOCK_SH | LOCK_NB);
+    return m_file;
 }
 
 bool ScriptLibrary::TakeScriptsOf(const std::string& other)
 {
-    const FileTurn turn(file, turns);
+    const FileTurn turn(m_file, m_turns);
     const int descriptor = open(other.c_str(), O_RDONLY | O_CLOEXEC);
     ScriptLibrary library(descriptor, {});
     if (descriptor < 0 || !library.Load())
@@ -272,7 +272,7 @@ bool ScriptLibrary::TakeScriptsOf(const std::string& other)
             return own.in_use && own.name == entry.name && own.time == entry.time &&
                    (own.size == entry.size || (is_part && own.size > entry.size));
         };
-        if ((is_part && !nobody_writes) || std::ranges::any_of(entries, is_same))
+        if ((is_part && !nobody_writes) || std::ranges::any_of(m_entries, is_same))
             continue;
         entry.flags &= uint16_t(~EntryFlags::BeingWritten);
         std::vector<uint8_t> script, page;
@@ -302,19 +302,19 @@ bool ScriptLibrary::IsStill(int index)
 // Those who wrote them are gone, unless another program has the file open.
 void ScriptLibrary::EndAbandonedScripts()
 {
-    if (flock(file, LOCK_EX | LOCK_NB) == 0)
+    if (flock(m_file, LOCK_EX | LOCK_NB) == 0)
         for (size_t slot = 1; slot < entry_count; ++slot)
-            if (entries[slot].flags & EntryFlags::BeingWritten)
-                SetFlags(int(slot), uint16_t(entries[slot].flags & ~EntryFlags::BeingWritten));
-    flock(file, LOCK_SH | LOCK_NB); // as long as it is open
+            if (m_entries[slot].flags & EntryFlags::BeingWritten)
+                SetFlags(int(slot), uint16_t(m_entries[slot].flags & ~EntryFlags::BeingWritten));
+    flock(m_file, LOCK_SH | LOCK_NB); // as long as it is open
 }
 
 std::vector<int> ScriptLibrary::Entries()
 {
     Refresh();
     std::vector<int> used;
-    for (size_t slot = 1; slot < entries.size(); ++slot) {
-        if (entries[slot].in_use)
+    for (size_t slot = 1; slot < m_entries.size(); ++slot) {
+        if (m_entries[slot].in_use)
             used.push_back(int(slot));
     }
     return used;
@@ -322,8 +322,8 @@ std::vector<int> ScriptLibrary::Entries()
 
 const ScriptLibrary::Entry* ScriptLibrary::Find(int index) const
 {
-    const bool exists = index > 0 && size_t(index) < entries.size() && entries[size_t(index)].in_use;
-    return exists ? &entries[size_t(index)] : nullptr;
+    const bool exists = index > 0 && size_t(index) < m_entries.size() && m_entries[size_t(index)].in_use;
+    return exists ? &m_entries[size_t(index)] : nullptr;
 }
 
 int ScriptLibrary::FindNamed(const std::string& name)
@@ -336,16 +336,16 @@ int ScriptLibrary::FindNamed(const std::string& name)
 bool ScriptLibrary::UpdateEntry(int index, const Entry& entry)
 {
     const std::array<uint8_t, entry_size> record = encode(entry);
-    if (!write_at(file, record.data(), record.size(), off_t(index) * off_t(entry_size)))
+    if (!write_at(m_file, record.data(), record.size(), off_t(index) * off_t(entry_size)))
         return false;
-    std::ranges::copy(record, directory.begin() + ptrdiff_t(index) * ptrdiff_t(entry_size));
-    entries[size_t(index)] = entry;
+    std::ranges::copy(record, m_directory.begin() + ptrdiff_t(index) * ptrdiff_t(entry_size));
+    m_entries[size_t(index)] = entry;
     return true;
 }
 
 bool ScriptLibrary::Rename(int index, const std::string& name)
 {
-    const FileTurn turn(StandAtPath(), turns);
+    const FileTurn turn(StandAtPath(), m_turns);
     if (!IsStill(index))
         return false;
     Entry entry = *Find(index);
@@ -355,7 +355,7 @@ bool ScriptLibrary::Rename(int index, const std::string& name)
 
 bool ScriptLibrary::SetFlags(int index, uint16_t flags)
 {
-    const FileTurn turn(StandAtPath(), turns);
+    const FileTurn turn(StandAtPath(), m_turns);
     if (!Find(index))
         return false;
     Entry entry = *Find(index);
@@ -365,38 +365,38 @@ bool ScriptLibrary::SetFlags(int index, uint16_t flags)
 
 uint32_t ScriptLibrary::TakePage()
 {
-    const FileTurn turn(StandAtPath(), turns);
+    const FileTurn turn(StandAtPath(), m_turns);
     ReadCounts();
-    if (first_free_page != 0) {
-        const uint32_t page = first_free_page;
+    if (m_first_free_page != 0) {
+        const uint32_t page = m_first_free_page;
         uint8_t next[4];
-        if (!read_at(file, next, sizeof next, off_t(page) * page_size))
+        if (!read_at(m_file, next, sizeof next, off_t(page) * page_size))
             return 0;
         const uint32_t following = FieldReader(next).Get(4);
-        first_free_page = following < page_count ? following : 0;
+        m_first_free_page = following < m_page_count ? following : 0;
         return WriteHeader() ? page : 0;
     }
-    if (ftruncate(file, off_t(page_count + 1) * page_size) != 0)
+    if (ftruncate(m_file, off_t(m_page_count + 1) * page_size) != 0)
         return 0;
-    ++page_count;
-    return WriteHeader() ? page_count - 1 : 0;
+    ++m_page_count;
+    return WriteHeader() ? m_page_count - 1 : 0;
 }
 
 void ScriptLibrary::FreePages(uint32_t first)
 {
-    const FileTurn turn(StandAtPath(), turns);
+    const FileTurn turn(StandAtPath(), m_turns);
     ReadCounts();
     std::set<uint32_t> pages;
     uint8_t link[4];
-    while (first != 0 && first < page_count && pages.insert(first).second &&
-           read_at(file, link, sizeof link, off_t(first) * page_size))
+    while (first != 0 && first < m_page_count && pages.insert(first).second &&
+           read_at(m_file, link, sizeof link, off_t(first) * page_size))
         first = FieldReader(link).Get(4);
-    give_back_room(file, pages);
+    give_back_room(m_file, pages);
     for (const uint32_t page : pages | std::views::reverse) {
-        FieldWriter(link).Put(first_free_page, 4);
-        if (!write_at(file, link, sizeof link, off_t(page) * page_size))
+        FieldWriter(link).Put(m_first_free_page, 4);
+        if (!write_at(m_file, link, sizeof link, off_t(page) * page_size))
             break;
-        first_free_page = page;
+        m_first_free_page = page;
     }
     WriteHeader();
 }
@@ -408,7 +408,7 @@ bool ScriptLibrary::RewritePage(uint32_t page, uint32_t next, std::span<const ui
     fields.Put(next, 4);
     fields.Put(uint32_t(bytes.size()), 4);
     std::copy(bytes.begin(), bytes.end(), record.begin() + 8);
-    return write_at(file, record.data(), record.size(), off_t(page) * page_size);
+    return write_at(m_file, record.data(), record.size(), off_t(page) * page_size);
 }
 
 uint32_t ScriptLibrary::AddPage(uint32_t after, std::span<const uint8_t> bytes)
@@ -419,7 +419,7 @@ uint32_t ScriptLibrary::AddPage(uint32_t after, std::span<const uint8_t> bytes)
     if (after != 0) {
         uint8_t link[4];
         FieldWriter(link).Put(page, 4);
-        if (!write_at(file, link, sizeof link, off_t(after) * page_size))
+        if (!write_at(m_file, link, sizeof link, off_t(after) * page_size))
             return 0;
     }
     return page;
@@ -428,7 +428,7 @@ uint32_t ScriptLibrary::AddPage(uint32_t after, std::span<const uint8_t> bytes)
 bool ScriptLibrary::ReadPage(uint32_t page, uint32_t& next, std::vector<uint8_t>& bytes) const
 {
     uint8_t head[8];
-    if (page == 0 || page >= page_count || !read_at(file, head, sizeof head, off_t(page) * page_size))
+    if (page == 0 || page >= m_page_count || !read_at(m_file, head, sizeof head, off_t(page) * page_size))
         return false;
     FieldReader fields(head);
     next = fields.Get(4);
@@ -436,12 +436,12 @@ bool ScriptLibrary::ReadPage(uint32_t page, uint32_t& next, std::vector<uint8_t>
     if (used > page_room)
         return false;
     bytes.resize(used);
-    return read_at(file, bytes.data(), used, off_t(page) * page_size + 8);
+    return read_at(m_file, bytes.data(), used, off_t(page) * page_size + 8);
 }
 
 bool ScriptLibrary::Delete(int index)
 {
-    const FileTurn turn(StandAtPath(), turns);
+    const FileTurn turn(StandAtPath(), m_turns);
     const Entry* const entry = IsStill(index) ? Find(index) : nullptr;
     if (!entry || entry->flags & EntryFlags::BeingWritten)
         return false;
@@ -493,7 +493,7 @@ void ScriptLibrary::ReadLongName(Entry& entry) const
 
 bool ScriptLibrary::WriteThumbnail(int index, std::span<const uint8_t> thumbnail)
 {
-    const FileTurn turn(StandAtPath(), turns);
+    const FileTurn turn(StandAtPath(), m_turns);
     if (!IsStill(index) || thumbnail.size() > thumbnail_size)
         return false;
     Entry entry = *Find(index);
@@ -503,8 +503,8 @@ bool ScriptLibrary::WriteThumbnail(int index, std::span<const uint8_t> thumbnail
 int ScriptLibrary::FreeSlot()
 {
     Refresh();
-    for (size_t slot = 1; slot < entries.size(); ++slot) {
-        if (!entries[slot].in_use)
+    for (size_t slot = 1; slot < m_entries.size(); ++slot) {
+        if (!m_entries[slot].in_use)
             return int(slot);
     }
     return 0;
@@ -513,7 +513,7 @@ int ScriptLibrary::FreeSlot()
 int64_t ScriptLibrary::Room() const
 {
     struct statvfs disk = {};
-    return fstatvfs(file, &disk) == 0 ? int64_t(disk.f_bavail) * int64_t(disk.f_frsize) : INT64_MAX;
+    return fstatvfs(m_file, &disk) == 0 ? int64_t(disk.f_bavail) * int64_t(disk.f_frsize) : INT64_MAX;
 }
 
 std::unique_ptr<ScriptStorage> ScriptLibrary::WriteNew(const std::string& name)
@@ -526,7 +526,7 @@ std::unique_ptr<ScriptStorage> ScriptLibrary::WriteNew(const std::string& name)
     entry.time = GetDateTime(nullptr);
     int slot = 0;
     if (WriteThumbnailPage(entry, {})) {
-        const FileTurn turn(StandAtPath(), turns);
+        const FileTurn turn(StandAtPath(), m_turns);
         slot = FreeSlot();
         slot = slot != 0 && UpdateEntry(slot, entry) ? slot : 0;
     }
@@ -543,7 +543,7 @@ std::unique_ptr<ScriptStorage> ScriptLibrary::Read(int index)
 
 bool ScriptLibrary::Rewrite(int index, std::span<const uint8_t> script)
 {
-    const FileTurn turn(StandAtPath(), turns);
+    const FileTurn turn(StandAtPath(), m_turns);
     const Entry* const entry = IsStill(index) ? Find(index) : nullptr;
     if (!entry || entry->flags & EntryFlags::BeingWritten)
         return false;

@@ -64,7 +64,7 @@ public:
     bool UpdateEntry(int index, const Entry& entry);
 
 private:
-    ScriptLibrary(int descriptor, std::wstring path) : file(descriptor), where(std::move(path)) {}
+    ScriptLibrary(int descriptor, std::wstring path) : m_file(descriptor), m_where(std::move(path)) {}
     bool Create();
     bool Load();
     void Refresh();    // what other programs changed
@@ -81,13 +81,13 @@ private:
     void FreePages(uint32_t first);
     int FreeSlot();
 
-    const int file;
-    int turns = 0;
-    const std::wstring where;
-    uint32_t page_count = 1;
-    uint32_t first_free_page = 0;
-    std::vector<Entry> entries;     // by slot, from 1; slot 0 is the header
-    std::vector<uint8_t> directory; // page 0, as it was read or written last
+    const int m_file;
+    int m_turns = 0;
+    const std::wstring m_where;
+    uint32_t m_page_count = 1;
+    uint32_t m_first_free_page = 0;
+    std::vector<Entry> m_entries;     // by slot, from 1; slot 0 is the header
+    std::vector<uint8_t> m_directory; // page 0, as it was read or written last
 };
 
 // The library that new scripts go to; null: none is open.

@@ -248,9 +248,9 @@ void ScriptItemList::Draw(Graphics& graphics, const RECT& place)
 void ScriptItemList::Click(const EventRecord& event, const RECT& place, const std::function<void()>&)
 {
     const int row = row_at(event.where, place);
-    const bool second = row == last_row && is_double_click(last_click, event);
-    last_click = event;
-    last_row = second ? -1 : row;
+    const bool second = row == m_last_row && is_double_click(m_last_click, event);
+    m_last_click = event;
+    m_last_row = second ? -1 : row;
     if (row < 0) {
         script_list_deselect_command();
         return;

@@ -13,8 +13,8 @@ public:
     bool OpenMenu(Point point, const RECT& place, const std::function<void()>& redraw) override;
 
 private:
-    EventRecord last_click{};
-    int last_row = -1;
+    EventRecord m_last_click{};
+    int m_last_row = -1;
 };
 
 struct ScriptListRange {

@@ -34,7 +34,7 @@ std::wstring message_text(int16_t item)
     return indexed_text_w(messages, item);
 }
 
-const file_dialog_location& text_location()
+const FileDialogLocation& text_location()
 {
     return get_library_location(int16_t(LibraryKind::Scripts));
 }
@@ -47,7 +47,7 @@ std::string stem_of(const std::wstring& file_name)
 // The new script keeps its place only once the whole text has been read. Returns its name.
 std::optional<std::string> import_script()
 {
-    file_choice choice;
+    FileChoice choice;
     choice.types = {'TEXT'};
     choice.title = message_text(import_title);
     if (!choose_file_to_open(choice, text_location()))
@@ -84,7 +84,7 @@ bool agrees_to_export(const std::string& pictures)
 
 void export_script(const ScriptListItem& script)
 {
-    file_choice choice;
+    FileChoice choice;
     choice.types = {'TEXT'};
     choice.title = message_text(export_title);
     choice.name = utf8_to_w(shown_script_name(script)) + L".txt";
@@ -109,15 +109,15 @@ public:
         uint8_t text[256];
         get_ind_string(text, titles, title);
         SetWTitle(Dialog(), text);
-        list = new_dialog_list(Dialog(), list_item);
+        m_list = new_dialog_list(Dialog(), list_item);
         ListScripts(selected_script());
         InstallUserItem(list_item);
     }
 
     ~ScriptManager() override
     {
-        if (list)
-            LDispose(list);
+        if (m_list)
+            LDispose(m_list);
     }
 
     std::optional<StoredScript> Chosen() const
@@ -143,23 +143,23 @@ private:
     const ScriptListItem* Script() const
     {
         Point cell = {0, 0};
-        return LGetSelect(true, &cell, list) ? &scripts[size_t(cell.v)] : nullptr;
+        return LGetSelect(true, &cell, m_list) ? &m_scripts[size_t(cell.v)] : nullptr;
     }
 
     void ListScripts(const std::string& chosen)
     {
-        scripts = list_scripts();
-        std::ranges::stable_sort(scripts, {}, &ScriptListItem::name);
-        LDelRow(0, 0, list);
-        LAddRow(int16_t(scripts.size()), 0, list);
-        for (size_t row = 0; row < scripts.size(); ++row) {
-            const ScriptListItem& script = scripts[row];
+        m_scripts = list_scripts();
+        std::ranges::stable_sort(m_scripts, {}, &ScriptListItem::name);
+        LDelRow(0, 0, m_list);
+        LAddRow(int16_t(m_scripts.size()), 0, m_list);
+        for (size_t row = 0; row < m_scripts.size(); ++row) {
+            const ScriptListItem& script = m_scripts[row];
             const std::string name = shown_script_name(script);
-            LSetCell(name.data(), int16_t(name.size()), {int16_t(row), 0}, list);
+            LSetCell(name.data(), int16_t(name.size()), {int16_t(row), 0}, m_list);
             if (script.name == chosen && !chosen.empty())
-                LSetSelect(true, {int16_t(row), 0}, list);
+                LSetSelect(true, {int16_t(row), 0}, m_list);
         }
-        LAutoScroll(list);
+        LAutoScroll(m_list);
         SetItemText(library_text, PascalName(to_path(script_library_path()).filename().string()).text);
         ShowScript();
     }
@@ -172,11 +172,11 @@ private:
         for (const int16_t button : {delete_button, info_button, export_button})
             EnableControl(button, complete);
         EnableControl(accept_button, script != nullptr);
-        accept_enabled = script != nullptr;
+        m_accept_enabled = script != nullptr;
         SetItemText(size_text, PascalName(script ? std::to_string(script->size) : "").text);
     }
 
-    void DrawItem(int16_t) override { draw_dialog_list(Dialog(), list); }
+    void DrawItem(int16_t) override { draw_dialog_list(Dialog(), m_list); }
 
     Request ItemHit(int16_t item, const EventRecord& event) override
     {
@@ -207,9 +207,9 @@ private:
         case list_item: {
             Point place = event.where;
             GlobalToLocal(&place);
-            const bool twice = LClick(place, int16_t(event.modifiers), list);
+            const bool twice = LClick(place, int16_t(event.modifiers), m_list);
             ShowScript();
-            return twice && accept_enabled ? Request::Accept : Request::GoOn;
+            return twice && m_accept_enabled ? Request::Accept : Request::GoOn;
         }
         default:
             return Request::GoOn;
@@ -220,14 +220,14 @@ private:
 
     bool FilterKey(uint8_t character, const EventRecord&) override
     {
-        const bool taken = LKey(character, list);
+        const bool taken = LKey(character, m_list);
         if (taken)
             ShowScript();
         return taken;
     }
 
-    std::vector<ScriptListItem> scripts;
-    ListHandle list = nullptr;
+    std::vector<ScriptListItem> m_scripts;
+    ListHandle m_list = nullptr;
 };
 
 class InfoDialog : public CDialogHandler

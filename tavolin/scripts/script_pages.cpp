@@ -12,34 +12,34 @@ class LibraryScript : public ScriptStorage
 {
 public:
     LibraryScript(std::shared_ptr<ScriptLibrary> from, int index, ScriptUse use)
-        : library(std::move(from)),
-          entry(index),
-          serial(library->Find(index)->serial),
-          writing(use == ScriptUse::Writing)
+        : m_library(std::move(from)),
+          m_entry(index),
+          m_serial(m_library->Find(index)->serial),
+          m_writing(use == ScriptUse::Writing)
     {
-        if (!writing)
+        if (!m_writing)
             LoadPages();
     }
     ~LibraryScript() override
     {
-        if (writing)
+        if (m_writing)
             LibraryScript::Finish();
     }
 
     bool Write(std::span<const uint8_t> bytes) override;
     bool Overwrite(std::span<const uint8_t> bytes) override;
     bool Read(std::span<uint8_t> out) override;
-    ScriptPosition Tell() const override { return position; }
+    ScriptPosition Tell() const override { return m_position; }
     bool Seek(ScriptPosition target) override;
     bool Finish() override;
     void Discard() override
     {
-        writing = false;
-        library->SetFlags(entry, 0); // or it would be kept
-        library->Delete(entry);
+        m_writing = false;
+        m_library->SetFlags(m_entry, 0); // or it would be kept
+        m_library->Delete(m_entry);
     }
-    StoredScript Stored() const override { return {{library, nullptr}, entry, serial}; }
-    int64_t Room() const override { return library->Room(); }
+    StoredScript Stored() const override { return {{m_library, nullptr}, m_entry, m_serial}; }
+    int64_t Room() const override { return m_library->Room(); }
 
     bool Flush(); // what gathered for the last page
 
@@ -52,67 +52,68 @@ private:
     // Of the pages that are loaded; the entry may have grown since.
     ScriptPosition Size() const
     {
-        return pages.empty()
+        return m_pages.empty()
                    ? 0
-                   : ScriptPosition((pages.size() - 1) * ScriptLibrary::page_room + pages.back().bytes.size());
+                   : ScriptPosition((m_pages.size() - 1) * ScriptLibrary::page_room + m_pages.back().bytes.size());
     }
     bool StorePage(size_t index);
 
-    const std::shared_ptr<ScriptLibrary> library;
-    const int entry;
-    const uint64_t serial;
-    bool writing;
-    std::vector<Page> pages;
-    ScriptPosition position = 0;
+    const std::shared_ptr<ScriptLibrary> m_library;
+    const int m_entry;
+    const uint64_t m_serial;
+    bool m_writing;
+    std::vector<Page> m_pages;
+    ScriptPosition m_position = 0;
 };
 
 void LibraryScript::LoadPages()
 {
-    const ScriptLibrary::Entry* const found = library->Find(entry);
-    pages.clear();
+    const ScriptLibrary::Entry* const found = m_library->Find(m_entry);
+    m_pages.clear();
     uint32_t next = found ? found->first_page : 0;
     const size_t most = found ? found->size / ScriptLibrary::page_room + 1 : 0;
-    while (next != 0 && pages.size() < most) {
+    while (next != 0 && m_pages.size() < most) {
         Page page = {next, {}};
-        if (!library->ReadPage(page.number, next, page.bytes))
+        if (!m_library->ReadPage(page.number, next, page.bytes))
             break;
-        pages.push_back(std::move(page));
+        m_pages.push_back(std::move(page));
     }
 }
 
 bool LibraryScript::StorePage(size_t index)
 {
-    Page& page = pages[index];
+    Page& page = m_pages[index];
     if (page.number != 0)
-        return library->RewritePage(page.number, index + 1 < pages.size() ? pages[index + 1].number : 0, page.bytes);
-    page.number = library->AddPage(index > 0 ? pages[index - 1].number : 0, page.bytes);
+        return m_library->RewritePage(page.number, index + 1 < m_pages.size() ? m_pages[index + 1].number : 0,
+                                      page.bytes);
+    page.number = m_library->AddPage(index > 0 ? m_pages[index - 1].number : 0, page.bytes);
     return page.number != 0;
 }
 
 bool LibraryScript::Flush()
 {
-    const ScriptLibrary::Entry* const found = library->Find(entry);
-    if (!found || pages.empty())
+    const ScriptLibrary::Entry* const found = m_library->Find(m_entry);
+    if (!found || m_pages.empty())
         return found != nullptr;
-    if (!StorePage(pages.size() - 1))
+    if (!StorePage(m_pages.size() - 1))
         return false;
     ScriptLibrary::Entry updated = *found;
-    updated.first_page = pages.front().number;
-    updated.size = uint32_t((pages.size() - 1) * ScriptLibrary::page_room + pages.back().bytes.size());
-    return library->UpdateEntry(entry, updated);
+    updated.first_page = m_pages.front().number;
+    updated.size = uint32_t((m_pages.size() - 1) * ScriptLibrary::page_room + m_pages.back().bytes.size());
+    return m_library->UpdateEntry(m_entry, updated);
 }
 
 bool LibraryScript::Write(std::span<const uint8_t> bytes)
 {
     while (!bytes.empty()) {
-        if (pages.empty() || pages.back().bytes.size() == ScriptLibrary::page_room) {
+        if (m_pages.empty() || m_pages.back().bytes.size() == ScriptLibrary::page_room) {
             if (!Flush())
                 return false;
-            if (!pages.empty())
-                pages.back().bytes = {}; // a day's recording is long
-            pages.emplace_back();
+            if (!m_pages.empty())
+                m_pages.back().bytes = {}; // a day's recording is long
+            m_pages.emplace_back();
         }
-        std::vector<uint8_t>& page = pages.back().bytes;
+        std::vector<uint8_t>& page = m_pages.back().bytes;
         const size_t part = std::min(bytes.size(), ScriptLibrary::page_room - page.size());
         page.insert(page.end(), bytes.begin(), bytes.begin() + ptrdiff_t(part));
         bytes = bytes.subspan(part);
@@ -123,12 +124,12 @@ bool LibraryScript::Write(std::span<const uint8_t> bytes)
 bool LibraryScript::Overwrite(std::span<const uint8_t> bytes)
 {
     for (const uint8_t& byte : bytes) {
-        const size_t index = size_t(position) / ScriptLibrary::page_room;
-        const size_t offset = size_t(position) % ScriptLibrary::page_room;
-        if (index >= pages.size() || offset >= pages[index].bytes.size())
+        const size_t index = size_t(m_position) / ScriptLibrary::page_room;
+        const size_t offset = size_t(m_position) % ScriptLibrary::page_room;
+        if (index >= m_pages.size() || offset >= m_pages[index].bytes.size())
             return false;
-        pages[index].bytes[offset] = byte;
-        ++position;
+        m_pages[index].bytes[offset] = byte;
+        ++m_position;
         const bool page_ends = offset + 1 == ScriptLibrary::page_room;
         if ((page_ends || &byte == &bytes.back()) && !StorePage(index))
             return false;
@@ -138,19 +139,19 @@ bool LibraryScript::Overwrite(std::span<const uint8_t> bytes)
 
 bool LibraryScript::Read(std::span<uint8_t> out)
 {
-    if (Size() - position < ScriptPosition(out.size())) {
-        position = Size();
+    if (Size() - m_position < ScriptPosition(out.size())) {
+        m_position = Size();
         return false;
     }
     while (!out.empty()) {
-        const size_t index = size_t(position) / ScriptLibrary::page_room;
-        const size_t offset = size_t(position) % ScriptLibrary::page_room;
-        if (index >= pages.size() || offset >= pages[index].bytes.size())
+        const size_t index = size_t(m_position) / ScriptLibrary::page_room;
+        const size_t offset = size_t(m_position) % ScriptLibrary::page_room;
+        if (index >= m_pages.size() || offset >= m_pages[index].bytes.size())
             return false;
-        const size_t part = std::min(out.size(), pages[index].bytes.size() - offset);
-        std::copy_n(pages[index].bytes.begin() + ptrdiff_t(offset), part, out.begin());
+        const size_t part = std::min(out.size(), m_pages[index].bytes.size() - offset);
+        std::copy_n(m_pages[index].bytes.begin() + ptrdiff_t(offset), part, out.begin());
         out = out.subspan(part);
-        position += ScriptPosition(part);
+        m_position += ScriptPosition(part);
     }
     return true;
 }
@@ -159,17 +160,17 @@ bool LibraryScript::Seek(ScriptPosition target)
 {
     if (target < 0 || target > Size())
         return false;
-    position = target;
+    m_position = target;
     return true;
 }
 
 bool LibraryScript::Finish()
 {
-    writing = false;
+    m_writing = false;
     if (!Flush())
         return false;
-    const ScriptLibrary::Entry* const found = library->Find(entry);
-    return library->SetFlags(entry, uint16_t(found->flags & ~ScriptLibrary::EntryFlags::BeingWritten));
+    const ScriptLibrary::Entry* const found = m_library->Find(m_entry);
+    return m_library->SetFlags(m_entry, uint16_t(found->flags & ~ScriptLibrary::EntryFlags::BeingWritten));
 }
 
 } // namespace

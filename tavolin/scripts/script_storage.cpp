@@ -19,7 +19,7 @@ bool ScriptStorage::Skip(int32_t count)
 
 bool MemoryScriptStorage::Write(std::span<const uint8_t> added)
 try {
-    bytes.insert(bytes.end(), added.begin(), added.end());
+    m_bytes.insert(m_bytes.end(), added.begin(), added.end());
     return true;
 } catch (const std::bad_alloc&) {
     return false;
@@ -27,27 +27,27 @@ try {
 
 bool MemoryScriptStorage::Read(std::span<uint8_t> out)
 {
-    if (bytes.size() - size_t(position) < out.size()) {
-        position = ScriptPosition(bytes.size());
+    if (m_bytes.size() - size_t(m_position) < out.size()) {
+        m_position = ScriptPosition(m_bytes.size());
         return false;
     }
-    std::copy_n(bytes.begin() + position, out.size(), out.begin());
-    position += ScriptPosition(out.size());
+    std::copy_n(m_bytes.begin() + m_position, out.size(), out.begin());
+    m_position += ScriptPosition(out.size());
     return true;
 }
 
 bool MemoryScriptStorage::Seek(ScriptPosition target)
 {
-    if (target < 0 || size_t(target) > bytes.size())
+    if (target < 0 || size_t(target) > m_bytes.size())
         return false;
-    position = target;
+    m_position = target;
     return true;
 }
 
 ResourceScriptStorage::ResourceScriptStorage(const Place& where, int16_t first_new_id)
-    : place(where), first_id(first_new_id), page_id(first_new_id)
+    : m_place(where), m_first_id(first_new_id), m_page_id(first_new_id)
 {
-    page.reserve(page_size);
+    m_page.reserve(page_size);
 }
 
 std::unique_ptr<ResourceScriptStorage> ResourceScriptStorage::Open(const Place& place, int16_t id)
@@ -57,7 +57,7 @@ std::unique_ptr<ResourceScriptStorage> ResourceScriptStorage::Open(const Place& 
     if (!resource)
         return nullptr;
     std::unique_ptr<ResourceScriptStorage> storage(new ResourceScriptStorage(place));
-    storage->first_id = id;
+    storage->m_first_id = id;
     if (!storage->LoadPage(id))
         return nullptr;
     return storage;
@@ -65,7 +65,7 @@ std::unique_ptr<ResourceScriptStorage> ResourceScriptStorage::Open(const Place& 
 
 bool ResourceScriptStorage::PageExists(int id) const
 {
-    const ResFileScope current(place.file);
+    const ResFileScope current(m_place.file);
     const bool loading = ResLoad();
     SetResLoad(false);
     const Handle resource = Get1Resource(TypeOf(id), int16_t(id));
@@ -75,26 +75,26 @@ bool ResourceScriptStorage::PageExists(int id) const
 
 bool ResourceScriptStorage::LoadPage(int id)
 {
-    const ResFileScope current(place.file);
+    const ResFileScope current(m_place.file);
     const Handle resource = Get1Resource(TypeOf(id), int16_t(id));
     if (!resource || !*resource)
         return false;
-    page.assign(*resource, *resource + GetHandleSize(resource));
+    m_page.assign(*resource, *resource + GetHandleSize(resource));
     ReleaseResource(resource);
-    page_id = id;
-    offset = 0;
+    m_page_id = id;
+    m_offset = 0;
     return true;
 }
 
 bool ResourceScriptStorage::StorePage()
 {
-    const ResFileScope current(place.file);
-    const Handle resource = NewHandle(int64_t(page.size()));
+    const ResFileScope current(m_place.file);
+    const Handle resource = NewHandle(int64_t(m_page.size()));
     if (!resource)
         return false;
-    std::copy(page.begin(), page.end(), *resource);
+    std::copy(m_page.begin(), m_page.end(), *resource);
     const uint8_t no_name[1] = {0};
-    AddResource(resource, TypeOf(page_id), int16_t(page_id), no_name);
+    AddResource(resource, TypeOf(m_page_id), int16_t(m_page_id), no_name);
     if (ResError() != 0) {
         DisposeHandle(resource);
         return false;
@@ -102,18 +102,18 @@ bool ResourceScriptStorage::StorePage()
     WriteResource(resource);
     const bool written = ResError() == 0;
     ReleaseResource(resource);
-    page.clear();
-    ++page_id;
+    m_page.clear();
+    ++m_page_id;
     return written;
 }
 
 bool ResourceScriptStorage::Write(std::span<const uint8_t> added)
 {
     while (!added.empty()) {
-        const size_t part = std::min(added.size(), size_t(page_size) - page.size());
-        page.insert(page.end(), added.begin(), added.begin() + part);
+        const size_t part = std::min(added.size(), size_t(page_size) - m_page.size());
+        m_page.insert(m_page.end(), added.begin(), added.begin() + part);
         added = added.subspan(part);
-        if (page.size() == size_t(page_size) && !StorePage())
+        if (m_page.size() == size_t(page_size) && !StorePage())
             return false;
     }
     return true;
@@ -122,12 +122,12 @@ bool ResourceScriptStorage::Write(std::span<const uint8_t> added)
 bool ResourceScriptStorage::Read(std::span<uint8_t> out)
 {
     while (!out.empty()) {
-        if (offset == page.size() && (!PageExists(page_id + 1) || !LoadPage(page_id + 1)))
+        if (m_offset == m_page.size() && (!PageExists(m_page_id + 1) || !LoadPage(m_page_id + 1)))
             return false;
-        const size_t part = std::min(out.size(), page.size() - offset);
-        std::copy_n(page.begin() + offset, part, out.begin());
+        const size_t part = std::min(out.size(), m_page.size() - m_offset);
+        std::copy_n(m_page.begin() + m_offset, part, out.begin());
         out = out.subspan(part);
-        offset += part;
+        m_offset += part;
         if (part == 0)
             return false;
     }
@@ -136,39 +136,39 @@ bool ResourceScriptStorage::Read(std::span<uint8_t> out)
 
 ScriptPosition ResourceScriptStorage::Tell() const
 {
-    if (offset == page.size() && PageExists(page_id + 1))
-        return ScriptPosition(page_id + 1) << 16;
-    return ScriptPosition(page_id) << 16 | ScriptPosition(offset);
+    if (m_offset == m_page.size() && PageExists(m_page_id + 1))
+        return ScriptPosition(m_page_id + 1) << 16;
+    return ScriptPosition(m_page_id) << 16 | ScriptPosition(m_offset);
 }
 
 bool ResourceScriptStorage::Seek(ScriptPosition position)
 {
     const int id = int(position >> 16);
     const size_t target = size_t(position & 0xFFFF);
-    if (id != page_id && !LoadPage(id))
+    if (id != m_page_id && !LoadPage(id))
         return false;
-    if (target > page.size())
+    if (target > m_page.size())
         return false;
-    offset = target;
+    m_offset = target;
     return true;
 }
 
 bool ResourceScriptStorage::Finish()
 {
-    return page.empty() || StorePage();
+    return m_page.empty() || StorePage();
 }
 
 void ResourceScriptStorage::Discard()
 {
-    const ResFileScope current(place.file);
-    for (int id = first_id; id < page_id; ++id)
+    const ResFileScope current(m_place.file);
+    for (int id = m_first_id; id < m_page_id; ++id)
         delete_resource(Get1Resource(TypeOf(id), int16_t(id)));
-    UpdateResFile(place.file);
+    UpdateResFile(m_place.file);
 }
 
 ScriptResourceFile::~ScriptResourceFile()
 {
-    CloseResFile(number);
+    CloseResFile(m_number);
 }
 
 ScriptPlace& current_script_place()

@@ -45,24 +45,24 @@ class MemoryScriptStorage : public ScriptStorage
 {
 public:
     MemoryScriptStorage() = default;
-    explicit MemoryScriptStorage(std::vector<uint8_t> script) : bytes(std::move(script)) {}
+    explicit MemoryScriptStorage(std::vector<uint8_t> script) : m_bytes(std::move(script)) {}
 
-    const std::vector<uint8_t>& Bytes() const { return bytes; }
+    const std::vector<uint8_t>& Bytes() const { return m_bytes; }
 
     bool Write(std::span<const uint8_t> added) override;
     bool Read(std::span<uint8_t> out) override;
-    ScriptPosition Tell() const override { return position; }
+    ScriptPosition Tell() const override { return m_position; }
     bool Seek(ScriptPosition target) override;
     bool Finish() override
     {
-        bytes.shrink_to_fit();
+        m_bytes.shrink_to_fit();
         return true;
     }
-    void Discard() override { bytes.clear(); }
+    void Discard() override { m_bytes.clear(); }
 
 private:
-    std::vector<uint8_t> bytes;
-    ScriptPosition position = 0;
+    std::vector<uint8_t> m_bytes;
+    ScriptPosition m_position = 0;
 };
 
 // A chain of resources with consecutive ids: the first bears the script's name and has a type of its own.
@@ -82,8 +82,8 @@ public:
     // An existing one; null when it is missing.
     static std::unique_ptr<ResourceScriptStorage> Open(const Place& place, int16_t id);
 
-    StoredScript Stored() const override { return {{nullptr, place.kept_open}, first_id, 0}; }
-    std::span<const uint8_t> CurrentPage() const { return page; }
+    StoredScript Stored() const override { return {{nullptr, m_place.kept_open}, m_first_id, 0}; }
+    std::span<const uint8_t> CurrentPage() const { return m_page; }
 
     bool Write(std::span<const uint8_t> added) override;
     bool Read(std::span<uint8_t> out) override;
@@ -93,18 +93,18 @@ public:
     void Discard() override;
 
 private:
-    explicit ResourceScriptStorage(const Place& where) : place(where) {}
+    explicit ResourceScriptStorage(const Place& where) : m_place(where) {}
 
-    OSType TypeOf(int id) const { return id == first_id ? place.first_type : place.page_type; }
+    OSType TypeOf(int id) const { return id == m_first_id ? m_place.first_type : m_place.page_type; }
     bool PageExists(int id) const;
     bool LoadPage(int id);
     bool StorePage();
 
-    Place place;
-    int16_t first_id = 0;
-    int page_id = 0; // of the page in memory
-    std::vector<uint8_t> page;
-    size_t offset = 0;
+    Place m_place;
+    int16_t m_first_id = 0;
+    int m_page_id = 0; // of the page in memory
+    std::vector<uint8_t> m_page;
+    size_t m_offset = 0;
 };
 
 // A new one behind all others of the file.

@@ -66,51 +66,52 @@ int16_t rounded(int64_t fixed)
 
 } // namespace
 
-ScriptTextCursor::ScriptTextCursor(std::string text, NextLine more) : line(std::move(text)), next_line(std::move(more))
+ScriptTextCursor::ScriptTextCursor(std::string text, NextLine more)
+    : m_line(std::move(text)), m_next_line(std::move(more))
 {
-    line.push_back('\r'); // the end that scanners stop at
+    m_line.push_back('\r'); // the end that scanners stop at
 }
 
 bool ScriptTextCursor::Fail(ScriptTextError what)
 {
-    error = what;
+    m_error = what;
     return false;
 }
 
 void ScriptTextCursor::SkipBlanks()
 {
-    while (is_blank(line[at]))
-        ++at;
+    while (is_blank(m_line[m_at]))
+        ++m_at;
 }
 
 bool ScriptTextCursor::AtEnd()
 {
     SkipBlanks();
-    return line[at] == '\r' || line[at] == 0;
+    return m_line[m_at] == '\r' || m_line[m_at] == 0;
 }
 
 bool ScriptTextCursor::ScanWord(std::string& word)
 {
-    if (!is_word_character(line[at]))
+    if (!is_word_character(m_line[m_at]))
         return false;
-    const size_t start = at;
-    while (is_word_character(line[at]) || is_digit(line[at]))
-        ++at;
-    word = line.substr(start, std::min(at - start, longest_word));
+    const size_t start = m_at;
+    while (is_word_character(m_line[m_at]) || is_digit(m_line[m_at]))
+        ++m_at;
+    word = m_line.substr(start, std::min(m_at - start, longest_word));
     return true;
 }
 
 bool ScriptTextCursor::ScanKeyword(std::string& word)
 {
-    const size_t start = at;
-    while (is_digit(line[at]))
-        ++at;
+    const size_t start = m_at;
+    while (is_digit(m_line[m_at]))
+        ++m_at;
     std::string rest;
     if (!ScanWord(rest)) {
-        at = start;
+        m_at = start;
         return false;
     }
-    word = line.substr(start, at - start);
+    word = m_line.substr(start, m_at - start);
     return true;
 }
 
@@ -118,26 +119,26 @@ bool ScriptTextCursor::ScanCharacters(std::string& text, size_t most)
 {
     SkipBlanks();
     const auto is_printable = [](char character) { return character > ' ' && character < 127; };
-    for (; text.size() < most && is_printable(line[at]); SkipBlanks())
-        text.push_back(line[at++]);
+    for (; text.size() < most && is_printable(m_line[m_at]); SkipBlanks())
+        text.push_back(m_line[m_at++]);
     return !text.empty();
 }
 
 bool ScriptTextCursor::ScanQuoted(std::string& text)
 {
-    if (line[at] != '"')
+    if (m_line[m_at] != '"')
         return false;
-    const size_t end = line.find_first_of("\"\r", at + 1);
-    if (end == std::string::npos || line[end] != '"')
+    const size_t end = m_line.find_first_of("\"\r", m_at + 1);
+    if (end == std::string::npos || m_line[end] != '"')
         return false;
-    text = line.substr(at + 1, end - at - 1);
-    at = end + 1;
+    text = m_line.substr(m_at + 1, end - m_at - 1);
+    m_at = end + 1;
     return true;
 }
 
 bool ScriptTextCursor::ScanInteger(int32_t& value)
 {
-    const char* const start = line.data() + at;
+    const char* const start = m_line.data() + m_at;
     const char* digits = start + (*start == '-');
     if (!is_digit(*digits))
         return false;
@@ -145,67 +146,67 @@ bool ScriptTextCursor::ScanInteger(int32_t& value)
     while (is_digit(*digits))
         magnitude = magnitude * 10 + uint32_t(*digits++ - '0');
     value = int32_t(*start == '-' ? 0 - magnitude : magnitude);
-    at = size_t(digits - line.data());
+    m_at = size_t(digits - m_line.data());
     return true;
 }
 
 bool ScriptTextCursor::ScanLong(int32_t& value)
 {
-    size_t digits = at + (line[at] == '-');
-    if (line[digits] != '0' || !(is_digit(line[digits + 1]) || (line[digits + 1] | 0x20) == 'x'))
+    size_t digits = m_at + (m_line[m_at] == '-');
+    if (m_line[digits] != '0' || !(is_digit(m_line[digits + 1]) || (m_line[digits + 1] | 0x20) == 'x'))
         return ScanInteger(value);
-    const bool negative = line[at] == '-';
-    const int base = (line[digits + 1] | 0x20) == 'x' ? 16 : 8;
+    const bool negative = m_line[m_at] == '-';
+    const int base = (m_line[digits + 1] | 0x20) == 'x' ? 16 : 8;
     digits += base == 16 ? 2 : 1;
     uint32_t magnitude = 0;
-    for (int digit; (digit = hex_digit(line[digits])) >= 0 && digit < base; ++digits)
+    for (int digit; (digit = hex_digit(m_line[digits])) >= 0 && digit < base; ++digits)
         magnitude = magnitude * uint32_t(base) + uint32_t(digit);
     value = int32_t(negative ? 0 - magnitude : magnitude);
-    at = digits;
+    m_at = digits;
     return true;
 }
 
 bool ScriptTextCursor::ScanReal(double& value)
 {
     SkipBlanks();
-    const char* const end = line.data() + line.size();
-    const char* start = line.data() + at;
+    const char* const end = m_line.data() + m_line.size();
+    const char* start = m_line.data() + m_at;
     start += *start == '+';
     const std::from_chars_result result = std::from_chars(start, end, value);
     if (result.ec != std::errc{} || !std::isfinite(value))
         return false;
-    at = size_t(result.ptr - line.data());
+    m_at = size_t(result.ptr - m_line.data());
     return true;
 }
 
 bool ScriptTextCursor::ScanHexByte(uint8_t& value)
 {
-    const int high = hex_digit(line[at]);
-    const int low = high < 0 ? -1 : hex_digit(line[at + 1]);
+    const int high = hex_digit(m_line[m_at]);
+    const int low = high < 0 ? -1 : hex_digit(m_line[m_at + 1]);
     if (high > 15 || low < 0 || low > 15)
         return false;
     value = uint8_t(high << 4 | low);
-    at += 2;
+    m_at += 2;
     return true;
 }
 
 std::string ScriptTextCursor::ScanRest()
 {
-    const size_t start = at;
-    at = line.find('\r', at);
-    return line.substr(start, at - start);
+    const size_t start = m_at;
+    m_at = m_line.find('\r', m_at);
+    return m_line.substr(start, m_at - start);
 }
 
 bool ScriptTextCursor::MatchKeyword(std::string_view word)
 {
     if (AtEnd())
         return false;
-    const size_t start = at;
+    const size_t start = m_at;
     std::string next;
     if (!ScanWord(next))
         return Fail(ScriptTextError::KeywordMissing);
     if (next != word) {
-        at = start;
+        m_at = start;
         return false;
     }
     SkipBlanks();
@@ -215,10 +216,10 @@ bool ScriptTextCursor::MatchKeyword(std::string_view word)
 bool ScriptTextCursor::ExpectKeyword(std::string_view word)
 {
     SkipBlanks();
-    expected = word;
-    if (!ScanWord(found))
+    m_expected = word;
+    if (!ScanWord(m_found))
         return Fail(ScriptTextError::KeywordMissing);
-    if (found != word)
+    if (m_found != word)
         return Fail(ScriptTextError::WrongKeyword);
     SkipBlanks();
     return true;
@@ -305,17 +306,17 @@ bool ScriptTextCursor::ExpectEnd()
 
 bool ScriptTextCursor::NextLineExpecting(std::string_view keyword)
 {
-    if (!next_line)
+    if (!m_next_line)
         return Fail(ScriptTextError::NoText);
-    if (!next_line(line))
+    if (!m_next_line(m_line))
         return Fail(ScriptTextError::LineMissing);
-    line.push_back('\r');
-    at = 0;
+    m_line.push_back('\r');
+    m_at = 0;
     SkipBlanks();
-    expected = keyword;
-    if (!ScanWord(found))
+    m_expected = keyword;
+    if (!ScanWord(m_found))
         return Fail(ScriptTextError::NoWord);
-    return found == keyword ? true : Fail(ScriptTextError::WrongLine);
+    return m_found == keyword ? true : Fail(ScriptTextError::WrongLine);
 }
 
 bool script_parse_control_value(const ScriptCall& call, uint16_t control, ControlForm form)

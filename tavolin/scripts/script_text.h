@@ -65,20 +65,20 @@ public:
     bool NextLineExpecting(std::string_view keyword); // records of several lines
 
     bool Fail(ScriptTextError what);
-    ScriptTextError Error() const { return error; }
-    void ClearError() { error = ScriptTextError::None; }
-    const std::string& ErrorExpected() const { return expected; } // the keyword
-    const std::string& ErrorFound() const { return found; }
+    ScriptTextError Error() const { return m_error; }
+    void ClearError() { m_error = ScriptTextError::None; }
+    const std::string& ErrorExpected() const { return m_expected; } // the keyword
+    const std::string& ErrorFound() const { return m_found; }
 
 private:
     bool StartNumber(std::string_view keyword);
 
-    std::string line;
-    size_t at = 0;
-    NextLine next_line;
-    ScriptTextError error = ScriptTextError::None;
-    std::string expected;
-    std::string found;
+    std::string m_line;
+    size_t m_at = 0;
+    NextLine m_next_line;
+    ScriptTextError m_error = ScriptTextError::None;
+    std::string m_expected;
+    std::string m_found;
 };
 
 // How the text shows a 16.16 value.

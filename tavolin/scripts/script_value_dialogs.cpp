@@ -73,12 +73,12 @@ public:
     NumberDialog(const ScriptValueDescriptor& value, double start)
         : ValueDialog(number_dialog(value), value),
           number(start),
-          least(value.least),
-          most(value.most),
-          is_whole(value.kind == ScriptValueKind::Short || value.kind == ScriptValueKind::Long)
+          m_least(value.least),
+          m_most(value.most),
+          m_is_whole(value.kind == ScriptValueKind::Short || value.kind == ScriptValueKind::Long)
     {
         if (IsOpen())
-            set_item_text_fixed(ItemHandle(value_item), start, is_whole ? 0 : decimals);
+            set_item_text_fixed(ItemHandle(value_item), start, m_is_whole ? 0 : decimals);
     }
 
     double number;
@@ -87,15 +87,15 @@ private:
     bool Accept() override
     {
         double entered = 0;
-        if (!get_item_real_checked(ItemHandle(value_item), entered, least, most, true) ||
-            (is_whole && entered != std::floor(entered)))
+        if (!get_item_real_checked(ItemHandle(value_item), entered, m_least, m_most, true) ||
+            (m_is_whole && entered != std::floor(entered)))
             return false;
         number = entered;
         return true;
     }
 
-    const double least, most;
-    const bool is_whole;
+    const double m_least, m_most;
+    const bool m_is_whole;
 };
 
 class ColourDialog : public CDialogHandler

@@ -9,15 +9,15 @@ class ScriptLibrary;
 class ScriptResourceFile
 {
 public:
-    explicit ScriptResourceFile(int16_t file) : number(file) {}
+    explicit ScriptResourceFile(int16_t file) : m_number(file) {}
     ~ScriptResourceFile();
     ScriptResourceFile(const ScriptResourceFile&) = delete;
     ScriptResourceFile& operator=(const ScriptResourceFile&) = delete;
 
-    int16_t Number() const { return number; }
+    int16_t Number() const { return m_number; }
 
 private:
-    const int16_t number;
+    const int16_t m_number;
 };
 
 // Where scripts are kept: in a library, or in a resource file of an older program.

@@ -24,8 +24,8 @@ namespace
 // What covers a run, 255 where nothing does, gets thinner by a layer's pixels.
 void cover(const picture& by, int v, int h, int count, std::vector<uint32_t>& uncovered)
 {
-    const document_run run = {v, h, count};
-    const document_run::Part part = run.Inside(by.bounds);
+    const DocumentRun run = {v, h, count};
+    const DocumentRun::Part part = run.Inside(by.bounds);
     std::vector<uint32_t> pixels(size_t(part.count));
     read_painted_run(by, run.From(part), pixels.data());
     for (int i = 0; i < part.count; ++i) {
@@ -37,7 +37,7 @@ void cover(const picture& by, int v, int h, int count, std::vector<uint32_t>& un
 // The pixels by which an item covers others; groups, shapes and texts are drawn for that.
 struct Covering {
     cruiser* item;
-    owned_cruiser<layer> drawn;
+    OwnedCruiser<layer> drawn;
 
     const picture& Pixels() const { return drawn ? *drawn : *dynamic_cast<const picture*>(item); }
 };
@@ -82,7 +82,7 @@ std::vector<Covering> covering_of(canvas& document, const std::vector<cruiser*>&
     std::vector<Covering> covering;
     for (cruiser* const one : layers) {
         const bool has_pixels = dynamic_cast<const picture*>(one);
-        Covering found = {one, owned_cruiser<layer>(has_pixels ? nullptr : image_of_drawing(document, *one))};
+        Covering found = {one, OwnedCruiser<layer>(has_pixels ? nullptr : image_of_drawing(document, *one))};
         if (has_pixels || found.drawn)
             covering.push_back(std::move(found));
     }

@@ -20,7 +20,7 @@ constexpr char copied_here[] = "copy", brought_copy[] = "brought copy"; // by it
 
 std::string packed_copy(const clipboard_contents& copied)
 {
-    const owned_cruiser<canvas> settings = settings_for_packing();
+    const OwnedCruiser<canvas> settings = settings_for_packing();
     if (!settings)
         return {};
     if (copied.color_settings)

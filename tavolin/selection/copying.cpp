@@ -45,7 +45,7 @@ constexpr uint16_t cut_opcode = 37, copy_opcode = 38, copy_merged_opcode = 343;
 constexpr int16_t cannot_be_made = 249;
 
 struct CopiedArea {
-    operation_target target;
+    OperationTarget target;
     bool selected = false;
     LiftedArea lifted;
 };
@@ -126,7 +126,7 @@ bool take_mask(const canvas& document, cruiser* source, layer& copy)
 cruiser* copy_selected_area(canvas& document, const CopiedArea& copied)
 {
     cruiser* const source = copied.target.layer_target ? document.current_layer : nullptr;
-    owned_cruiser<layer> copy(
+    OwnedCruiser<layer> copy(
         lift_selected(document, source ? static_cast<picture&>(*source) : document, copied.lifted));
     if (!copy || !take_mask(document, source, *copy)) {
         show_alert_message(cannot_be_made);
@@ -191,7 +191,7 @@ bool fill_clipboard(canvas& document)
     }
     if (!has_area)
         return false;
-    const busy_cursor busy;
+    const BusyCursor busy;
     clear_user_abort();
     empty_clipboard();
     const bool whole = !copied.selected || (copied.target.layer_target && !as_painted_layer(document.current_layer));
@@ -253,7 +253,7 @@ bool copy_merged()
             message_box_by_key("Nothing To Copy");
         return false;
     }
-    const busy_cursor busy;
+    const BusyCursor busy;
     empty_clipboard();
     layer* const copy = copy_composite(*document, copied);
     if (!copy)

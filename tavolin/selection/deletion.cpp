@@ -82,7 +82,7 @@ Erased clear_mask(canvas& document, const MaskValues& mask)
 // Of the current layer, or of the document. Not possible: it has no pixels of its own.
 Erased erase_pixels(canvas& document, uint16_t opcode)
 {
-    const operation_target found = get_operation_target(&document, true);
+    const OperationTarget found = get_operation_target(&document, true);
     cruiser* const current = document.current_layer;
     if (found.layer_target && !as_painted_layer(current))
         return Erased::NotPossible;

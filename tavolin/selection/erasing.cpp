@@ -82,7 +82,12 @@ class Eraser
 {
 public:
     Eraser(canvas& document, picture& target, const Rect& area, ErasedPart part)
-        : document_(document), target_(target), area_(area), part_(part), row_(rect_width(area)), kept_(row_.size())
+        : m_document(document),
+          m_target(target),
+          m_area(area),
+          m_part(part),
+          m_row(rect_width(area)),
+          m_kept(m_row.size())
     {
     }
 
@@ -91,58 +96,58 @@ public:
     {
         if (!database_ref_is_valid(database))
             return;
-        for (int v = area_.top; v < area_.bottom; ++v) {
+        for (int v = m_area.top; v < m_area.bottom; ++v) {
             ReadKept(v);
-            database->pb_get(v, area_.left, int(row_.size()), row_.data());
-            for (size_t i = 0; i < row_.size(); ++i)
-                if (kept_[i] < 255) {
-                    const uint32_t before = std::exchange(row_[i], keep(row_[i], kept_[i]));
-                    has_changed_ = has_changed_ || differ(row_[i], before);
+            database->pb_get(v, m_area.left, int(m_row.size()), m_row.data());
+            for (size_t i = 0; i < m_row.size(); ++i)
+                if (m_kept[i] < 255) {
+                    const uint32_t before = std::exchange(m_row[i], keep(m_row[i], m_kept[i]));
+                    m_has_changed = m_has_changed || differ(m_row[i], before);
                 }
-            database->pb_put(v, area_.left, int(row_.size()), row_.data());
+            database->pb_put(v, m_area.left, int(m_row.size()), m_row.data());
         }
     }
 
     void Flatten()
     {
-        if (!database_ref_is_valid(target_.depth_plane))
+        if (!database_ref_is_valid(m_target.depth_plane))
             return;
-        const uint32_t flat = target_.depth_plane->GetConstValue();
-        Thin(target_.depth_plane, [flat](uint32_t word, uint8_t kept) { return kept_depth(word, kept, flat); });
+        const uint32_t flat = m_target.depth_plane->GetConstValue();
+        Thin(m_target.depth_plane, [flat](uint32_t word, uint8_t kept) { return kept_depth(word, kept, flat); });
     }
 
-    bool HasChanged() const { return has_changed_; }
+    bool HasChanged() const { return m_has_changed; }
 
 private:
     void ReadKept(int v)
     {
-        if (part_ == ErasedPart::WholeRectangle)
+        if (m_part == ErasedPart::WholeRectangle)
             return;
-        row_.resize(kept_.size());
-        document_.pixels->pb_get_extended(v + target_.origin_v, area_.left + target_.origin_h, int(row_.size()),
-                                          row_.data());
-        for (size_t i = 0; i < row_.size(); ++i)
-            kept_[i] = uint8_t(row_[i] >> 24);
-        if (part_ == ErasedPart::NotSelected)
+        m_row.resize(m_kept.size());
+        m_document.pixels->pb_get_extended(v + m_target.origin_v, m_area.left + m_target.origin_h, int(m_row.size()),
+                                           m_row.data());
+        for (size_t i = 0; i < m_row.size(); ++i)
+            m_kept[i] = uint8_t(m_row[i] >> 24);
+        if (m_part == ErasedPart::NotSelected)
             KeepSelected(v);
     }
 
     // Nothing is selected beyond the document.
     void KeepSelected(int v)
     {
-        const document_run run = {v + target_.origin_v, area_.left + target_.origin_h, int(kept_.size())};
-        const document_run::Part inside = run.Inside(document_.Whole());
+        const DocumentRun run = {v + m_target.origin_v, m_area.left + m_target.origin_h, int(m_kept.size())};
+        const DocumentRun::Part inside = run.Inside(m_document.Whole());
         for (int i = 0; i < run.count; ++i)
-            kept_[i] = i >= inside.start && i < inside.start + inside.count ? uint8_t(255 - kept_[i]) : 0;
+            m_kept[i] = i >= inside.start && i < inside.start + inside.count ? uint8_t(255 - m_kept[i]) : 0;
     }
 
-    canvas& document_;
-    picture& target_;
-    const Rect area_;
-    const ErasedPart part_;
-    std::vector<uint32_t> row_;
-    KeptRow kept_;
-    bool has_changed_ = false;
+    canvas& m_document;
+    picture& m_target;
+    const Rect m_area;
+    const ErasedPart m_part;
+    std::vector<uint32_t> m_row;
+    KeptRow m_kept;
+    bool m_has_changed = false;
 };
 
 } // namespace
@@ -152,7 +157,7 @@ bool erase_selected_area(canvas& document, picture& target, const Rect& erased, 
     const Rect area = common_rect(erased, target.Whole());
     if (is_empty_rect(area))
         return false;
-    const busy_cursor busy;
+    const BusyCursor busy;
     Eraser eraser(document, target, area, part);
     if (target.type == CruiserType::WaterColor) {
         eraser.Thin(target.wet_plane, kept_water);

@@ -129,12 +129,12 @@ void feather_selection(canvas* document, Fixed radius)
 {
     if (!picture_has_selection(document))
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     DocumentChange change(*document);
     prepare_undo_selection(document, int16_t(feather_opcode));
     clear_picture_friskets(document);
     const Rect selected = document->mask_bounds;
-    byte_area mask(common_rect(box_blur_reach(selected, radius), document->Whole()));
+    ByteArea mask(common_rect(box_blur_reach(selected, radius), document->Whole()));
     const int left = mask.bounds.left, width = rect_width(mask.bounds);
     const RowBands bands(mask.bounds);
     bands.ForEach([&](size_t, int first, int end) {
@@ -165,11 +165,11 @@ void feather_current_channel(canvas* document, Fixed radius)
     const std::optional<MaskValues> values = document ? std::optional<MaskValues>(*document) : std::nullopt;
     if (!values || !values->Exist() || refuse_locked_target(*document))
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const Rect place = values->Place();
     DocumentChange change(*document);
     prepare_undo_of_mask(*document, place, int16_t(feather_opcode));
-    byte_area mask(place);
+    ByteArea mask(place);
     for (int v = place.top; v < place.bottom; ++v)
         values->Read(v, place.left, rect_width(place), mask.Row(v));
     box_blur(mask, place, radius);

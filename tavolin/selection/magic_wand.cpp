@@ -422,7 +422,7 @@ void magic_wand_select(canvas* document, SelectionMode mode, bool connected)
         region.FindFrom(now.seed);
     else
         region.FindAll();
-    byte_area covered(region.Found());
+    ByteArea covered(region.Found());
     const int left = covered.bounds.left, width = rect_width(covered.bounds);
     RowBands(covered.bounds).ForEach([&](size_t, int first, int end) {
         for (int v = first; v < end; ++v)

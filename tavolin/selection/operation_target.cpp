@@ -26,69 +26,69 @@ Rect inside_databases(const Rect& area, const picture& target)
 class TargetFinder
 {
 public:
-    explicit TargetFinder(canvas& document) : document_(document) {}
+    explicit TargetFinder(canvas& document) : m_document(document) {}
 
-    operation_target target;
+    OperationTarget target;
 
     void FindInDocument()
     {
-        if (document_.selection_active && document_.selection_is_rect) {
-            document_.op_rect = inside_databases(document_.op_rect, document_);
-            document_.op_rect_layer = document_.op_rect;
+        if (m_document.selection_active && m_document.selection_is_rect) {
+            m_document.op_rect = inside_databases(m_document.op_rect, m_document);
+            m_document.op_rect_layer = m_document.op_rect;
             target.rect_only = true;
             return;
         }
-        if (has_shaped_selection(document_)) {
-            SetRect(document_.mask_bounds);
+        if (has_shaped_selection(m_document)) {
+            SetRect(m_document.mask_bounds);
             return;
         }
         target.whole = target.rect_only = true;
-        SetRect(document_.Whole());
+        SetRect(m_document.Whole());
     }
 
     void FindInLayer(cruiser& object)
     {
         target.layer_target = true;
-        if (document_.selection_active && document_.selection_is_rect) {
-            SetLayerRect(object, document_.op_rect);
+        if (m_document.selection_active && m_document.selection_is_rect) {
+            SetLayerRect(object, m_document.op_rect);
             target.rect_only = true;
             return;
         }
-        if (has_shaped_selection(document_)) {
-            document_.op_rect = document_.mask_bounds;
-            SetLayerRect(object, document_.op_rect);
+        if (has_shaped_selection(m_document)) {
+            m_document.op_rect = m_document.mask_bounds;
+            SetLayerRect(object, m_document.op_rect);
         } else {
-            document_.op_rect = get_layer_bounds(object);
-            SetLayerRect(object, document_.op_rect);
+            m_document.op_rect = get_layer_bounds(object);
+            SetLayerRect(object, m_document.op_rect);
             target.rect_only = true;
             target.whole = object.type == CruiserType::Image && !is_reference_layer(static_cast<layer&>(object));
         }
-        document_.op_rect_window = document_.PictureRectToVisibleWindowRect(&document_.op_rect);
+        m_document.op_rect_window = m_document.PictureRectToVisibleWindowRect(&m_document.op_rect);
     }
 
 private:
     void SetRect(const Rect& area)
     {
-        document_.op_rect = document_.op_rect_layer = inside_databases(area, document_);
-        document_.op_rect_window = document_.PictureRectToVisibleWindowRect(&document_.op_rect);
+        m_document.op_rect = m_document.op_rect_layer = inside_databases(area, m_document);
+        m_document.op_rect_window = m_document.PictureRectToVisibleWindowRect(&m_document.op_rect);
     }
 
     void SetLayerRect(cruiser& object, const Rect& area)
     {
-        document_.op_rect_layer = moved_rect(area, -object.origin_h, -object.origin_v);
+        m_document.op_rect_layer = moved_rect(area, -object.origin_h, -object.origin_v);
         if (!is_painted_layer(object))
             return;
         auto& painted = static_cast<picture&>(object);
-        document_.op_rect_layer = inside_databases(document_.op_rect_layer, painted);
-        painted.op_rect_layer = document_.op_rect_layer;
+        m_document.op_rect_layer = inside_databases(m_document.op_rect_layer, painted);
+        painted.op_rect_layer = m_document.op_rect_layer;
     }
 
-    canvas& document_;
+    canvas& m_document;
 };
 
 } // namespace
 
-operation_target get_operation_target(picture* holder, bool keep_floaters)
+OperationTarget get_operation_target(picture* holder, bool keep_floaters)
 {
     if (!holder || !holder->is_canvas || !static_cast<canvas*>(holder)->view)
         return {};

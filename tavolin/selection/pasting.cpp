@@ -107,7 +107,7 @@ void insert_pasted(canvas& document, cruiser& pasted)
 // Takes it over; null: there is no memory.
 bool paste_to(canvas& document, cruiser* pasted, Point corner)
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     if (!pasted)
         return false;
     const Rect bounds = get_layer_bounds(*pasted);
@@ -277,7 +277,7 @@ bool paste_into_new_picture()
     layer* const from = as_painted_layer(clipboard.item);
     if (!from || is_empty_rect(from->bounds))
         return false;
-    const busy_cursor busy;
+    const BusyCursor busy;
     canvas* const document = new_picture_from(clipboard, *from);
     if (!document || !open_document_window(document)) {
         show_alert_message(no_new_document);

@@ -77,7 +77,7 @@ public:
     // The result takes the path's place. A border lies between both: the wider outlines, and the paths cut out of them.
     void Apply(frisket& path)
     {
-        owned_frisket changed(frisket_clone(path));
+        OwnedFrisket changed(frisket_clone(path));
         frisket_set_winding(*changed, false);
         const WidenResult result = widen_frisket(*changed, m_amount);
         m_all_fit = m_all_fit && result != WidenResult::OutOfRange;
@@ -116,7 +116,7 @@ bool change_path_width(canvas* document, PathWidth kind, Fixed amount)
 {
     if (!picture_has_picked_frisket(document))
         return true;
-    const busy_cursor busy;
+    const BusyCursor busy;
     DocumentChange change(*document);
     prepare_undo_selection(document, width_steps[size_t(kind)]);
     WidthChange widths(kind, amount, document->friskets);
@@ -150,7 +150,7 @@ void smooth_picked_friskets(canvas* document)
 {
     if (!picture_has_picked_frisket(document))
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     DocumentChange change(*document);
     prepare_undo_selection(document, smooth_step);
     for_each_picked_frisket(document->friskets, smooth_frisket);
@@ -182,7 +182,7 @@ void set_picked_path_feather(canvas* document, Fixed radius)
 {
     if (!picture_has_picked_frisket(document))
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     DocumentChange change(*document);
     prepare_undo_selection(document, int16_t(PathStep::Moved));
     for_each_picked_frisket(document->friskets, [radius](frisket& path) { path.feather_radius = radius; });

@@ -73,7 +73,7 @@ bool parse_paths(ScriptTextCursor& text, int count, frisket_list& paths)
     for (int i = 0; i < count; ++i) {
         if (!text.NextLineExpecting("frisket"))
             return false;
-        owned_frisket path = read_frisket_text(text);
+        OwnedFrisket path = read_frisket_text(text);
         if (!path)
             return false;
         list_append(&paths, path.release());
@@ -141,9 +141,9 @@ bool run_increment(const ScriptCall& call)
     }
     set_selection_edges_smooth(record.smooth);
     rect_mapping_map_frisket_list(playback_mapping(call), record.paths);
-    owned_frisket path(static_cast<frisket*>(record.paths.next));
+    OwnedFrisket path(static_cast<frisket*>(record.paths.next));
     list_remove(path.get());
-    const owned_frisket recorded(frisket_clone(*path));
+    const OwnedFrisket recorded(frisket_clone(*path));
     canvas& document = *current_document();
     const bool undo = call.header.word2 & with_undo;
     const bool was_suspended = std::exchange(document.undo_suspended, document.undo_suspended || !undo);

@@ -33,7 +33,7 @@ constexpr BareScriptCommand convert_record = {"transform_selection", 285, Script
 
 bool select_common_part(canvas* document, const frisket& path)
 {
-    byte_area inside(common_rect(frisket_pixels(path), document->Whole()), 0);
+    ByteArea inside(common_rect(frisket_pixels(path), document->Whole()), 0);
     cover_pixels(path, inside.bounds, [&](int row, int left, std::span<const uint16_t> samples) {
         std::ranges::transform(samples, inside.Row(row) + (left - inside.bounds.left),
                                [](uint16_t covered) { return uint8_t(std::min(covered * 16, 255)); });
@@ -91,7 +91,7 @@ bool selects_a_pixel(const canvas& document)
 
 } // namespace
 
-bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathStep step)
+bool select_path(canvas* document, OwnedFrisket path, SelectionMode mode, PathStep step)
 {
     const bool had_selection = picture_has_selection(document);
     frisket_compute_bounds(*path);

@@ -24,7 +24,7 @@ enum class PathStep : int16_t {
 };
 
 // False: nothing was selected. What both selections share is kept as a mask, without paths.
-bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathStep step);
+bool select_path(canvas* document, OwnedFrisket path, SelectionMode mode, PathStep step);
 
 // A mask becomes paths around its edge; no change when there are some already. False: there is no selection.
 bool convert_selection_to_path(canvas* document);

@@ -107,17 +107,17 @@ void deselect_around(canvas& document, const Rect& area)
         clear_selection_mask_rect(&document, side, false);
 }
 
-owned_frisket polygon_path(std::vector<TNxPoint> points)
+OwnedFrisket polygon_path(std::vector<TNxPoint> points)
 {
-    owned_frisket path(new frisket);
+    OwnedFrisket path(new frisket);
     path->opacity = 0xFFFF;
     path->points = std::move(points);
     return path;
 }
 
-void select_recorded(canvas* document, owned_frisket path, SelectionMode mode, PathStep step)
+void select_recorded(canvas* document, OwnedFrisket path, SelectionMode mode, PathStep step)
 {
-    const owned_frisket recorded(frisket_clone(*path));
+    const OwnedFrisket recorded(frisket_clone(*path));
     if (!select_path(document, std::move(path), mode, step))
         return;
     const RecordedAsOneStep named{int16_t(step)};
@@ -142,7 +142,7 @@ void make_rectangle_selection(canvas* document, const Rect& area, SelectionMode 
 {
     const auto fixed = [](int v, int h) { return TNxPoint{h * 65536, v * 65536}; };
     const TNxPoint corner = fixed(area.top, area.left);
-    owned_frisket path = polygon_path(
+    OwnedFrisket path = polygon_path(
         {{corner, fixed(area.top, area.right), fixed(area.bottom, area.right), fixed(area.bottom, area.left), corner}});
     if (mode == SelectionMode::Intersect) // which rectangles in scripts cannot tell
         return select_recorded(document, std::move(path), mode, PathStep::Rectangle);
@@ -160,7 +160,7 @@ void make_oval_selection(canvas* document, const Rect& area, SelectionMode mode)
     const auto at = [&](double h, double v) {
         return TNxPoint{nearest_fixed(x + h * half_width), nearest_fixed(y + v * half_height)};
     };
-    owned_frisket path(new frisket);
+    OwnedFrisket path(new frisket);
     path->opacity = 0xFFFF;
     path->flags = frisket_flag::bezier_closed;
     for (const auto& [h, v] : {std::pair(0, -1), {1, 0}, {0, 1}, {-1, 0}})
@@ -177,7 +177,7 @@ void select_outline(canvas* document, std::span<const TNxPoint> corners, Selecti
         return;
     if (points.front() != points.back())
         points.push_back(points.front());
-    owned_frisket path = polygon_path(std::move(points));
+    OwnedFrisket path = polygon_path(std::move(points));
     clean_frisket_polygon(*path);
     select_recorded(document, std::move(path), mode, step);
 }

@@ -103,7 +103,7 @@ layer* layer_from_picture(PicHandle picture, const Rect& frame)
 {
     const ProgressScope progress(w_to_utf8(message_text(importing)));
     const NativeBitmap bitmap = bitmap_of_picture(picture, frame.right, frame.bottom);
-    owned_cruiser<layer> made(bitmap.Empty() ? nullptr : new_layer_for_rect(nullptr, frame, clear_pixel));
+    OwnedCruiser<layer> made(bitmap.Empty() ? nullptr : new_layer_for_rect(nullptr, frame, clear_pixel));
     if (!made)
         return nullptr;
     std::vector<uint32_t> row(static_cast<size_t>(frame.right));
@@ -128,7 +128,7 @@ void import_scrap_picture()
     empty_clipboard();
     const Handle data = NewHandle(0);
     if (data && GetScrap(data, picture_type, nullptr) > int32_t(sizeof(Picture))) {
-        const busy_cursor busy;
+        const BusyCursor busy;
         const auto picture = reinterpret_cast<PicHandle>(data);
         const Rect& found = (*picture)->picFrame;
         const Rect frame = {0, 0, to_short(rect_height(found)), to_short(rect_width(found))};
@@ -162,7 +162,7 @@ void export_clipboard_to_scrap()
     const clipboard_contents& clipboard = get_clipboard_contents();
     layer* const shown = as_blended_layer(clipboard.item);
     if (shown && !is_empty_rect(shown->bounds) && may_export(shown->bounds)) {
-        const busy_cursor busy;
+        const BusyCursor busy;
         if (!put_picture_on_scrap(picture_on_paper(*shown, clipboard.impasto_map.get())))
             show_alert_message(export_failed);
     }

@@ -25,7 +25,7 @@ bool reach_command(const ScriptCall& call)
 {
     return run_bytes_script_command(call, record, reach_command, [](std::span<const uint8_t> bytes) {
         constexpr Fixed nearest = 0x100, farthest = 0x1000000;
-        big_endian_reader in(bytes);
+        BigEndianReader in(bytes);
         const Fixed pixel = in.Get<int32_t>(), scale = in.Get<int32_t>();
         if (!in.ended_early())
             told = {std::clamp(pixel, nearest, farthest), std::clamp(scale, 0x10000, 0x30000)};
@@ -54,7 +54,7 @@ Fixed click_reach(const canvas& document, int screen_pixels)
 void tell_click_reach(const canvas& document)
 {
     const ClickView view = view_of_clicks(document);
-    big_endian_writer out;
+    BigEndianWriter out;
     out.Add(view.pixel);
     out.Add(view.scale);
     tell_script_bytes(record, out.bytes());

@@ -146,13 +146,13 @@ void CoverageBitmap::SpreadAlong(double dx, double dy, double part)
     }
 }
 
-blur_margins blur_extent(double radius)
+BlurMargins blur_extent(double radius)
 {
     const int margin = radius > 0 ? int(1.25 * radius) + 1 : 0;
     return {margin, margin};
 }
 
-blur_margins directional_blur_extent(double length, double angle)
+BlurMargins directional_blur_extent(double length, double angle)
 {
     if (!(length > 0))
         return {};

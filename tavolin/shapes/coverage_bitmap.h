@@ -34,11 +34,11 @@ private:
 };
 
 // How far soft edges reach, in both directions.
-struct blur_margins {
+struct BlurMargins {
     int h = 0, v = 0;
 };
-blur_margins blur_extent(double radius);
-blur_margins directional_blur_extent(double length, double angle);
+BlurMargins blur_extent(double radius);
+BlurMargins directional_blur_extent(double length, double angle);
 
 // From how far away pixels still count in a blurred one.
 int blur_reach(double radius_or_length);

@@ -54,11 +54,11 @@ std::optional<PlanePoint> bend_one_control(PlanePoint bare_end, PlanePoint contr
 
 } // namespace
 
-std::optional<curve_segment> bend_segment(const curve_segment& curve, double t, TNxPoint moved)
+std::optional<CurveSegment> bend_segment(const CurveSegment& curve, double t, TNxPoint moved)
 {
     const PlanePoint start = plane_point(curve.start), c1 = plane_point(curve.c1), c2 = plane_point(curve.c2),
                      end = plane_point(curve.end), delta = plane_point(moved);
-    curve_segment bent = curve;
+    CurveSegment bent = curve;
     if (curve.c1 == curve.start) {
         const std::optional<PlanePoint> control = bend_one_control(start, c2, end, t, delta);
         if (!control)

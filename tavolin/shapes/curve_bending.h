@@ -6,4 +6,4 @@
 
 // The same curve with other control points, whose point at `t` (0 < t < 1) has moved by `delta`. Both ends keep their
 // directions. Nothing when no such curve exists.
-std::optional<curve_segment> bend_segment(const curve_segment& curve, double t, TNxPoint delta);
+std::optional<CurveSegment> bend_segment(const CurveSegment& curve, double t, TNxPoint delta);

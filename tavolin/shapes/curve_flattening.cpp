@@ -19,7 +19,7 @@ TNxPoint middle(TNxPoint a, TNxPoint b)
 }
 
 // From the line through both ends; loops have none.
-double distance_from_chord(const curve_segment& curve, TNxPoint point)
+double distance_from_chord(const CurveSegment& curve, TNxPoint point)
 {
     const double dx = double(curve.end.x) - curve.start.x, dy = double(curve.end.y) - curve.start.y;
     const double px = double(point.x) - curve.start.x, py = double(point.y) - curve.start.y;
@@ -30,9 +30,9 @@ double distance_from_chord(const curve_segment& curve, TNxPoint point)
 class Flattener
 {
 public:
-    Flattener(Fixed tolerance, std::vector<curve_vertex>& vertices) : m_tolerance(tolerance), m_vertices(vertices) {}
+    Flattener(Fixed tolerance, std::vector<CurveVertex>& vertices) : m_tolerance(tolerance), m_vertices(vertices) {}
 
-    void AddPiece(const curve_segment& piece, Fixed from, Fixed to, int depth)
+    void AddPiece(const CurveSegment& piece, Fixed from, Fixed to, int depth)
     {
         const TNxPoint inner = middle(piece.c1, piece.c2);
         const TNxPoint l1 = middle(piece.start, piece.c1), l2 = middle(l1, inner);
@@ -52,14 +52,14 @@ public:
 
 private:
     const Fixed m_tolerance;
-    std::vector<curve_vertex>& m_vertices;
+    std::vector<CurveVertex>& m_vertices;
 };
 
 } // namespace
 
-std::vector<curve_vertex> flatten_segment(const curve_segment& curve, Fixed tolerance)
+std::vector<CurveVertex> flatten_segment(const CurveSegment& curve, Fixed tolerance)
 {
-    std::vector<curve_vertex> vertices = {{curve.start, 0}};
+    std::vector<CurveVertex> vertices = {{curve.start, 0}};
     if (curve.IsStraight())
         vertices.push_back({curve.end, whole});
     else

@@ -7,17 +7,17 @@
 
 // Cubic curves as chains of straight lines. Coordinates are 16.16.
 
-struct curve_segment {
+struct CurveSegment {
     TNxPoint start, c1, c2, end;
 
     bool IsStraight() const { return c1 == start && c2 == end; }
 };
 
-struct curve_vertex {
+struct CurveVertex {
     TNxPoint point;
     Fixed t; // its place on the curve, 0 to 1.0
 };
 
 // From start to end, both included. The chain strays from the curve by less than `tolerance`, unless that would take
 // more than 513 vertices.
-std::vector<curve_vertex> flatten_segment(const curve_segment& curve, Fixed tolerance);
+std::vector<CurveVertex> flatten_segment(const CurveSegment& curve, Fixed tolerance);

@@ -26,11 +26,11 @@ constexpr uint32_t flag_open = 1u << 29;
 constexpr uint32_t flag_name = 1u << 30;
 
 // Where the flags of a frisket stand in a record's.
-struct flag_place {
+struct FlagPlace {
     uint16_t flag;
     int bit;
 };
-constexpr flag_place flag_places[] = {
+constexpr FlagPlace flag_places[] = {
     {0x200, 21},
     {frisket_flag::hidden, 22},
     {frisket_flag::winding, 23},
@@ -93,7 +93,7 @@ void add_record(std::vector<uint32_t>& block, const frisket& path, bool curves_o
     const std::vector<TNxPoint> points = has_points ? polygon_of(path) : std::vector<TNxPoint>();
     const std::string name = std::string(path.name).substr(0, longest_name);
     uint32_t flags = uint32_t(children.size()) & 0xFFFF;
-    for (const flag_place& place : flag_places)
+    for (const FlagPlace& place : flag_places)
         flags |= path.flags & place.flag ? 1u << place.bit : 0;
     flags |= (path.group ? flag_group : 0) | (path.open ? flag_open : 0) | (name.empty() ? 0 : flag_name);
 
@@ -107,7 +107,7 @@ void add_record(std::vector<uint32_t>& block, const frisket& path, bool curves_o
     block.push_back(has_curves ? uint32_t(path.control_points.size()) : 0);
     if (!name.empty())
         add_name(block, name);
-    for (const frisket_control_point& point :
+    for (const FrisketControlPoint& point :
          std::span(path.control_points).first(has_curves ? path.control_points.size() : 0)) {
         block.push_back(point.flags);
         add_point(block, point.anchor);
@@ -126,22 +126,22 @@ void add_record(std::vector<uint32_t>& block, const frisket& path, bool curves_o
 
 // --- Reading
 
-class block_reader
+class BlockReader
 {
 public:
-    block_reader(std::span<const uint32_t> block, bool select, const TNxStringUTF8& name)
+    BlockReader(std::span<const uint32_t> block, bool select, const TNxStringUTF8& name)
         : m_block(block), m_select(select), m_name(name), m_words_left(block.size())
     {
     }
 
-    owned_frisket Read(uint32_t place, int depth = 0)
+    OwnedFrisket Read(uint32_t place, int depth = 0)
     {
         const size_t record = place / 4;
         if (depth > deepest_child || place % 4 != 0 || !Take(record, fixed_words))
             return nullptr;
-        owned_frisket path(new frisket);
+        OwnedFrisket path(new frisket);
         const uint32_t flags = m_block[record + 2];
-        for (const flag_place& entry : flag_places)
+        for (const FlagPlace& entry : flag_places)
             path->flags |= flags >> entry.bit & 1 ? entry.flag : 0;
         path->group = flags & flag_group;
         path->open = flags & flag_open;
@@ -158,7 +158,7 @@ public:
         else if (!ReadExtension(extension, flags & flag_name, *path))
             return nullptr;
         for (size_t i = 0; i < children; i++) {
-            owned_frisket child = Read(m_block[record + fixed_words + i], depth + 1);
+            OwnedFrisket child = Read(m_block[record + fixed_words + i], depth + 1);
             if (!child)
                 return nullptr;
             list_append(&path->children, child.release());
@@ -243,14 +243,14 @@ bool read_frisket_block(ListLink& friskets, std::span<const uint32_t> block, boo
 {
     if (block.size() < header_words || block[0] != magic || (block[1] & 0xFFFF) > block.size() - header_words)
         return false;
-    std::vector<owned_frisket> read;
-    block_reader reader(block, select, name);
+    std::vector<OwnedFrisket> read;
+    BlockReader reader(block, select, name);
     for (size_t i = 0; i < (block[1] & 0xFFFF); i++) {
         read.push_back(reader.Read(block[header_words + i]));
         if (!read.back())
             return false;
     }
-    for (owned_frisket& path : read)
+    for (OwnedFrisket& path : read)
         list_append(&friskets, path.release());
     return true;
 }

@@ -183,7 +183,7 @@ private:
     {
         constexpr double near = 1.5;
         constexpr int quarter_pixel = 0x4000;
-        const std::vector<curve_vertex> line = flatten_segment(
+        const std::vector<CurveVertex> line = flatten_segment(
             {Fixed(m_points[first].place), Fixed(c1), Fixed(c2), Fixed(m_points[last].place)}, quarter_pixel);
         size_t piece = 0; // near the point before: the next one lies there, too, or behind it
         for (size_t i = first + 1; i < last; ++i) {

@@ -17,7 +17,7 @@ void include_point(TNxRect& bounds, TNxPoint point)
 // The curve stays within the polygon of its control points.
 void include_control_polygon(TNxRect& bounds, const frisket& path)
 {
-    for (const frisket_control_point& point : path.control_points) {
+    for (const FrisketControlPoint& point : path.control_points) {
         include_point(bounds, point.anchor);
         const bool is_last = &point == &path.control_points.back();
         if (is_last && !(path.flags & frisket_flag::bezier_closed))

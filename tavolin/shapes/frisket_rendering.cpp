@@ -73,7 +73,7 @@ Rect render_frisket_feathered(picture& holder, const frisket& path)
     if (is_empty_rect(changed))
         return {};
     const bool smooth = selection_edges_are_smooth(), inverted = path.flags & frisket_flag::inverted;
-    byte_area scratch(reach, protected_value);
+    ByteArea scratch(reach, protected_value);
     cover_pixels(path, reach, [&](int row, int left, std::span<const uint16_t> samples) {
         uint8_t* const values = scratch.Row(row) + (left - reach.left);
         for (size_t i = 0; i < samples.size(); ++i)
@@ -135,7 +135,7 @@ private:
     }
 
     const frisket* m_path;
-    owned_frisket m_polygon;
+    OwnedFrisket m_polygon;
     int32_t m_top = INT32_MAX, m_bottom = INT32_MIN;
 };
 

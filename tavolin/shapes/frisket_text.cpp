@@ -127,7 +127,7 @@ bool read_points(ScriptTextCursor& text, frisket& path, const Header& header)
             path.points.push_back(point);
             continue;
         }
-        frisket_control_point point;
+        FrisketControlPoint point;
         int32_t flags = 0;
         if (!text.ReadLong("fl", flags) || !read_point(text, "x", "y", point.anchor) ||
             !read_point(text, "c1x", "c1y", point.c1) || !read_point(text, "c2x", "c2y", point.c2) || !text.ExpectEnd())
@@ -138,9 +138,9 @@ bool read_points(ScriptTextCursor& text, frisket& path, const Header& header)
     return text.NextLineExpecting("frisket_end_points");
 }
 
-owned_frisket read_frisket(ScriptTextCursor& text, int depth)
+OwnedFrisket read_frisket(ScriptTextCursor& text, int depth)
 {
-    owned_frisket path(new frisket);
+    OwnedFrisket path(new frisket);
     Header header;
     if (depth > deepest_child || !read_header(text, *path, header) || !read_points(text, *path, header))
         return nullptr;
@@ -149,7 +149,7 @@ owned_frisket read_frisket(ScriptTextCursor& text, int depth)
         if (!text.NextLineExpecting("frisket_hole") || !text.ReadLong("", number) || !text.ExpectEnd() ||
             !text.NextLineExpecting("frisket"))
             return nullptr;
-        owned_frisket child = read_frisket(text, depth + 1);
+        OwnedFrisket child = read_frisket(text, depth + 1);
         if (!child || !text.NextLineExpecting("frisket_end_hole") || !text.ReadLong("", number))
             return nullptr;
         list_append(&path->children, child.release());
@@ -170,7 +170,7 @@ void write_frisket_text(const frisket& path)
         for (const TNxPoint& point : path.points)
             print("  fpnt x %7.2f y %7.2f", pixels(point.x), pixels(point.y));
     else
-        for (const frisket_control_point& point : path.control_points)
+        for (const FrisketControlPoint& point : path.control_points)
             print("cpt fl %ld x %8.3f y %8.3f c1x %8.3f c1y %8.3f c2x %8.3f c2y %8.3f", long(point.flags),
                   pixels(point.anchor.x), pixels(point.anchor.y), pixels(point.c1.x), pixels(point.c1.y),
                   pixels(point.c2.x), pixels(point.c2.y));
@@ -184,7 +184,7 @@ void write_frisket_text(const frisket& path)
     script_print_line("end_frisket");
 }
 
-owned_frisket read_frisket_text(ScriptTextCursor& text)
+OwnedFrisket read_frisket_text(ScriptTextCursor& text)
 {
     return read_frisket(text, 0);
 }

@@ -9,4 +9,4 @@ class ScriptTextCursor;
 void write_frisket_text(const frisket& path);
 
 // Behind the word "frisket". Null, and an error of the cursor's, when a line does not fit.
-owned_frisket read_frisket_text(ScriptTextCursor& text);
+OwnedFrisket read_frisket_text(ScriptTextCursor& text);

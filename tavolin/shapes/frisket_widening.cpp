@@ -222,7 +222,7 @@ WidenResult widen(frisket& path, double distance)
 
 WidenResult widen_frisket(frisket& path, Fixed distance)
 {
-    const owned_frisket changed(frisket_clone(path));
+    const OwnedFrisket changed(frisket_clone(path));
     const WidenResult result = widen(*changed, distance / 65536.0);
     if (result != WidenResult::Done)
         return result;

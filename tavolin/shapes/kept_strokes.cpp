@@ -20,7 +20,7 @@ Traits traits_of(const shape& object, double scale)
     for_each_outline(object, [&](const shape& outline) {
         traits.push_back(outline.IsOpen());
         traits.push_back(int32_t(outline.points.size()));
-        for (const shape_point& point : outline.points)
+        for (const ShapePoint& point : outline.points)
             traits.insert(traits.end(),
                           {point.anchor.x, point.anchor.y, point.c1.x, point.c1.y, point.c2.x, point.c2.y});
     });
@@ -32,7 +32,7 @@ struct KeptStroke {
 
     const Traits traits;
     std::once_flag made;
-    std::vector<outline_polygon> polygons;
+    std::vector<OutlinePolygon> polygons;
 };
 
 class KeptStrokes
@@ -67,13 +67,13 @@ private:
 
 } // namespace
 
-std::shared_ptr<const std::vector<outline_polygon>> kept_stroke_polygons(const shape& object, double scale)
+std::shared_ptr<const std::vector<OutlinePolygon>> kept_stroke_polygons(const shape& object, double scale)
 {
     static KeptStrokes strokes;
     constexpr size_t few = 400; // numbers: such outlines are as soon made as found
     Traits traits = traits_of(object, scale);
     if (traits.size() < few)
-        return std::make_shared<std::vector<outline_polygon>>(shape_stroke_polygons(object, scale));
+        return std::make_shared<std::vector<OutlinePolygon>>(shape_stroke_polygons(object, scale));
     const std::shared_ptr<KeptStroke> stroke = strokes.Of(std::move(traits));
     std::call_once(stroke->made, [&] { stroke->polygons = shape_stroke_polygons(object, scale); });
     return {stroke, &stroke->polygons};

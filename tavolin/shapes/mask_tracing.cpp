@@ -45,11 +45,11 @@ Fixed crossing(int from, int to)
 class OutlineCell
 {
 public:
-    OutlineCell(TNxPoint top_left_centre, const Corners& mask) : corner(top_left_centre), at(mask) {}
+    OutlineCell(TNxPoint top_left_centre, const Corners& mask) : m_corner(top_left_centre), m_at(mask) {}
 
     void AddTo(OutlineJoiner& outline) const
     {
-        switch (at.Type()) {
+        switch (m_at.Type()) {
         case 1:
         case 14:
             return outline.Add(Right(), Bottom());
@@ -76,8 +76,8 @@ public:
     }
 
 private:
-    int falling() const { return std::abs(at.top_left - at.bottom_right); }
-    int rising() const { return std::abs(at.top_right - at.bottom_left); }
+    int falling() const { return std::abs(m_at.top_left - m_at.bottom_right); }
+    int rising() const { return std::abs(m_at.top_right - m_at.bottom_left); }
 
     // Two selected pixels meet at a corner only: the more even pair stays together.
     void AddSaddle(OutlineJoiner& outline, bool falling_pair) const
@@ -86,13 +86,19 @@ private:
         outline.Add(falling_pair ? Left() : Right(), Bottom());
     }
 
-    TNxPoint Top() const { return {corner.x + crossing(at.top_left, at.top_right), corner.y}; }
-    TNxPoint Left() const { return {corner.x, corner.y + crossing(at.top_left, at.bottom_left)}; }
-    TNxPoint Right() const { return {corner.x + one_pixel, corner.y + crossing(at.top_right, at.bottom_right)}; }
-    TNxPoint Bottom() const { return {corner.x + crossing(at.bottom_left, at.bottom_right), corner.y + one_pixel}; }
+    TNxPoint Top() const { return {m_corner.x + crossing(m_at.top_left, m_at.top_right), m_corner.y}; }
+    TNxPoint Left() const { return {m_corner.x, m_corner.y + crossing(m_at.top_left, m_at.bottom_left)}; }
+    TNxPoint Right() const
+    {
+        return {m_corner.x + one_pixel, m_corner.y + crossing(m_at.top_right, m_at.bottom_right)};
+    }
+    TNxPoint Bottom() const
+    {
+        return {m_corner.x + crossing(m_at.bottom_left, m_at.bottom_right), m_corner.y + one_pixel};
+    }
 
-    const TNxPoint corner;
-    const Corners at;
+    const TNxPoint m_corner;
+    const Corners m_at;
 };
 
 // --- From a closed outline to a path
@@ -164,12 +170,12 @@ TNxStringUTF8 next_name(TraceText text)
 }
 
 // Null: too small.
-owned_frisket path_of(std::vector<TNxPoint> outline)
+OwnedFrisket path_of(std::vector<TNxPoint> outline)
 {
     simplify(outline);
     if (outline.size() < 3)
         return nullptr;
-    owned_frisket path(new frisket);
+    OwnedFrisket path(new frisket);
     path->points = std::move(outline);
     clean_frisket_polygon(*path);
     path->flags = frisket_flag::active;
@@ -187,11 +193,11 @@ class OutlineNesting
 public:
     void Add(const std::vector<TNxPoint>& outline, frisket& path)
     {
-        const auto number = uint32_t(paths.size());
-        paths.push_back({&path});
+        const auto number = uint32_t(m_paths.size());
+        m_paths.push_back({&path});
         for (size_t i = 1; i < outline.size(); ++i) // the last point repeats the first
             if (is_on_row(outline[i]))
-                crossings.push_back(
+                m_crossings.push_back(
                     {int16_t(outline[i].y >> 16), int16_t((outline[i].x + one_pixel / 2) >> 16), number});
     }
 
@@ -199,14 +205,14 @@ public:
     void MakeHoles()
     {
         FindHolders();
-        for (const Nested& one : paths)
+        for (const Nested& one : m_paths)
             frisket_set_winding(*one.path, one.is_hole);
-        for (const Nested& one : std::views::reverse(paths)) {
+        for (const Nested& one : std::views::reverse(m_paths)) {
             if (!one.is_hole)
                 continue;
             one.path->flags |= frisket_flag::inverted;
             list_remove(one.path);
-            list_append(&paths[size_t(one.holder)].path->children, one.path);
+            list_append(&m_paths[size_t(one.holder)].path->children, one.path);
         }
     }
 
@@ -227,32 +233,32 @@ private:
 
     void FindHolders()
     {
-        std::ranges::sort(crossings);
+        std::ranges::sort(m_crossings);
         std::vector<uint32_t> around; // the innermost last
         int row = -1;
-        for (const Crossing& crossing : crossings) {
+        for (const Crossing& crossing : m_crossings) {
             if (std::exchange(row, crossing.row) != crossing.row)
                 around.clear();
             if (const auto found = std::ranges::find(around, crossing.path); found != around.end()) {
                 around.erase(found);
                 continue;
             }
-            Nested& met = paths[crossing.path];
+            Nested& met = m_paths[crossing.path];
             if (!std::exchange(met.is_met, true) && !around.empty()) {
                 met.holder = around.back();
-                met.is_hole = !paths[around.back()].is_hole;
+                met.is_hole = !m_paths[around.back()].is_hole;
             }
             around.push_back(crossing.path);
         }
     }
 
-    std::vector<Nested> paths;
-    std::vector<Crossing> crossings;
+    std::vector<Nested> m_paths;
+    std::vector<Crossing> m_crossings;
 };
 
 void trace_rows(const picture& source, const Rect& area, OutlineJoiner& outline)
 {
-    document_progress progress(kProgressTitle, rect_height(area));
+    DocumentProgress progress(kProgressTitle, rect_height(area));
     const int width = rect_width(area);
     // One unselected pixel stands at either side of a row, and a row of them above and below.
     std::vector<uint32_t> row(size_t(width), 0);
@@ -281,13 +287,13 @@ frisket* trace_mask_to_friskets(const picture& source, Rect area)
     area = common_rect(area, source.Whole());
     if (is_empty_rect(area))
         return nullptr;
-    owned_frisket group(new frisket);
+    OwnedFrisket group(new frisket);
     group->group = true;
     group->name = next_name(kGroupName);
 
     OutlineNesting nesting;
     OutlineJoiner outlines([&](const std::vector<TNxPoint>& closed) {
-        if (owned_frisket path = path_of(closed)) {
+        if (OwnedFrisket path = path_of(closed)) {
             nesting.Add(closed, *path);
             list_append(&group->children, path.release());
         }

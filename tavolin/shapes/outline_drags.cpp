@@ -49,17 +49,17 @@ struct Handle {
     int segment;  // that the control point belongs to
     bool leaving; // it is the first one of its segment
 
-    static Handle Of(const point_hit& hit)
+    static Handle Of(const PointHit& hit)
     {
         const bool leaving = hit.part == PointPart::FirstControl;
         return {hit.outline, leaving ? hit.index : following_point(*hit.outline, hit.index), hit.index, leaving};
     }
 
-    shape_point& Anchor() const { return outline->points[size_t(anchor)]; }
+    ShapePoint& Anchor() const { return outline->points[size_t(anchor)]; }
     bool IsCorner() const { return Anchor().flags & point_flag::corner; }
     TNxPoint& Place() const
     {
-        shape_point& from = outline->points[size_t(segment)];
+        ShapePoint& from = outline->points[size_t(segment)];
         return leaving ? from.c1 : from.c2;
     }
     // Null at the end of an open path; behind its last point, no segment uses the control point.
@@ -174,7 +174,7 @@ void print_wing(const WingChange& change)
 class AnchorDrag : public OutlineDrag
 {
 public:
-    AnchorDrag(canvas& document, TNxPoint start, const point_hit& hit)
+    AnchorDrag(canvas& document, TNxPoint start, const PointHit& hit)
         : OutlineDrag(document, start, move_opcode), m_layer(*hit.layer)
     {
         deselect_all_points(document);
@@ -199,7 +199,7 @@ private:
 class HandleDrag : public OutlineDrag
 {
 public:
-    HandleDrag(canvas& document, TNxPoint start, const point_hit& hit, bool changes_corner, bool keeps_length)
+    HandleDrag(canvas& document, TNxPoint start, const PointHit& hit, bool changes_corner, bool keeps_length)
         : OutlineDrag(document, start, wing_opcode),
           m_hit(hit),
           m_handle(Handle::Of(hit)),
@@ -234,7 +234,7 @@ private:
                  control_point_path_text(m_document, {m_hit.layer, m_hit.outline, m_hit.index, int(m_hit.part)})});
     }
 
-    const point_hit m_hit;
+    const PointHit m_hit;
     const Handle m_handle;
     const bool m_changes_corner, m_keeps_length;
     TNxPoint m_from;
@@ -243,7 +243,7 @@ private:
 class SegmentDrag : public OutlineDrag
 {
 public:
-    SegmentDrag(canvas& document, TNxPoint start, const segment_hit& hit)
+    SegmentDrag(canvas& document, TNxPoint start, const SegmentHit& hit)
         : OutlineDrag(document, start, curve_opcode), m_hit(hit)
     {
         deselect_all_points(document);
@@ -256,16 +256,16 @@ private:
     void Change(TNxPoint to) override
     {
         const TNxPoint delta = delta_between(m_start, to);
-        const curve_segment segment = outline_segment(*m_hit.outline, m_hit.index);
+        const CurveSegment segment = outline_segment(*m_hit.outline, m_hit.index);
         if (segment.IsStraight()) {
             MoveLine(delta);
             return;
         }
-        if (const std::optional<curve_segment> bent = bend_segment(segment, m_hit.t / 65536.0, delta)) {
+        if (const std::optional<CurveSegment> bent = bend_segment(segment, m_hit.t / 65536.0, delta)) {
             m_last_bent = *bent;
             m_bent_to = to;
         }
-        shape_point& from = m_hit.outline->points[size_t(m_hit.index)];
+        ShapePoint& from = m_hit.outline->points[size_t(m_hit.index)];
         from.c1 = m_last_bent ? m_last_bent->c1 : from.c1;
         from.c2 = m_last_bent ? m_last_bent->c2 : from.c2;
     }
@@ -273,9 +273,9 @@ private:
     // With the other control points of both its ends.
     void MoveLine(TNxPoint delta)
     {
-        std::vector<shape_point>& points = m_hit.outline->points;
-        shape_point& from = points[size_t(m_hit.index)];
-        shape_point& to = points[size_t(following_point(*m_hit.outline, m_hit.index))];
+        std::vector<ShapePoint>& points = m_hit.outline->points;
+        ShapePoint& from = points[size_t(m_hit.index)];
+        ShapePoint& to = points[size_t(following_point(*m_hit.outline, m_hit.index))];
         const int before = preceding_point(*m_hit.outline, m_hit.index);
         for (TNxPoint* const place : {&from.anchor, &from.c1, &from.c2, &to.anchor, &to.c1})
             *place = moved_point(*place, delta);
@@ -291,8 +291,8 @@ private:
         record_script_numbers(curve_record, {m_start.x, m_start.y, to.x, to.y});
     }
 
-    const segment_hit m_hit;
-    std::optional<curve_segment> m_last_bent;
+    const SegmentHit m_hit;
+    std::optional<CurveSegment> m_last_bent;
     std::optional<TNxPoint> m_bent_to;
 };
 
@@ -324,7 +324,7 @@ private:
 class CornerDrag : public OutlineDrag
 {
 public:
-    CornerDrag(canvas& document, TNxPoint start, const point_hit& hit)
+    CornerDrag(canvas& document, TNxPoint start, const PointHit& hit)
         : OutlineDrag(document, start, corner_opcode), m_hit(hit)
     {
         Keep(*hit.layer);
@@ -362,7 +362,7 @@ private:
     void PullOut(TNxPoint to)
     {
         constexpr int snap_distance = 3; // pixels of the screen
-        shape_point& point = m_hit.outline->points[size_t(m_hit.index)];
+        ShapePoint& point = m_hit.outline->points[size_t(m_hit.index)];
         if (point_near_point(m_document, to, point.anchor, snap_distance))
             to = point.anchor;
         point.c1 = to;
@@ -376,7 +376,7 @@ private:
         record_script_numbers(corner_record, {m_start.x, m_start.y, m_last.x, m_last.y});
     }
 
-    const point_hit m_hit;
+    const PointHit m_hit;
     const ChosenLayers m_chosen_before{m_document};
 };
 
@@ -394,7 +394,7 @@ void play_drag(ScriptNumbers values)
 void play_wing(const WingChange& change)
 {
     canvas& document = *current_document();
-    const std::optional<point_place> place = find_control_point_by_path(document, change.place);
+    const std::optional<PointPlace> place = find_control_point_by_path(document, change.place);
     const bool is_control =
         place && (place->part == 2 || place->part == 3) && following_point(*place->outline, place->index) >= 0;
     if (!is_control)
@@ -495,7 +495,7 @@ void OutlineDrag::Cancel()
 
 std::unique_ptr<OutlineDrag> begin_point_drag(canvas& document, TNxPoint start, uint32_t modifiers)
 {
-    const std::optional<point_hit> hit = find_point_hit(document, start);
+    const std::optional<PointHit> hit = find_point_hit(document, start);
     if (!hit)
         return nullptr;
     if (hit->part != PointPart::Anchor)
@@ -507,7 +507,7 @@ std::unique_ptr<OutlineDrag> begin_point_drag(canvas& document, TNxPoint start, 
 
 std::unique_ptr<OutlineDrag> begin_segment_drag(canvas& document, TNxPoint start)
 {
-    const std::optional<segment_hit> hit = find_segment_hit(document, start);
+    const std::optional<SegmentHit> hit = find_segment_hit(document, start);
     if (!hit || hit->t <= 0 || hit->t >= 0x10000)
         return nullptr;
     return std::make_unique<SegmentDrag>(document, start, *hit);
@@ -520,7 +520,7 @@ std::unique_ptr<OutlineDrag> begin_selection_drag(canvas& document, TNxPoint sta
 
 std::unique_ptr<OutlineDrag> begin_corner_drag(canvas& document, TNxPoint start)
 {
-    const std::optional<point_hit> hit = find_point_hit(document, start);
+    const std::optional<PointHit> hit = find_point_hit(document, start);
     if (!hit)
         return nullptr;
     auto drag = std::make_unique<CornerDrag>(document, start, *hit);

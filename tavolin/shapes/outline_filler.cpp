@@ -16,13 +16,13 @@ constexpr double reach = 16000; // beyond the area, in pixels
 
 } // namespace
 
-OutlineFiller::OutlineFiller(FillRule rule, const drawing_transform& transform, const Rect& area)
+OutlineFiller::OutlineFiller(FillRule rule, const DrawingTransform& transform, const Rect& area)
     : m_transform(transform), m_left(area.left), m_top(area.top), m_width(rect_width(area)), m_height(rect_height(area))
 {
     m_converter.BeginScan(rule, rect_width(area), rect_height(area));
 }
 
-void OutlineFiller::Add(const curve_segment& segment)
+void OutlineFiller::Add(const CurveSegment& segment)
 {
     if (segment.IsStraight())
         AddLine(segment.start, segment.end);

@@ -12,9 +12,9 @@ class OutlineFiller
 public:
     // `area` is in pixels of the buffer, coverage comes in its rows and columns. Curves become lines that stray from
     // them by less than a quarter of a pixel.
-    OutlineFiller(FillRule rule, const drawing_transform& transform, const Rect& area);
+    OutlineFiller(FillRule rule, const DrawingTransform& transform, const Rect& area);
 
-    void Add(const curve_segment& segment);
+    void Add(const CurveSegment& segment);
     void AddLine(TNxPoint from, TNxPoint to);
     void Fill(const CScanConverter::SpanProc& use);
 
@@ -37,7 +37,7 @@ private:
     void AddClipped(PlanePoint from, PlanePoint to);
     void AddUpright(PlanePoint from, PlanePoint to);
 
-    const drawing_transform m_transform;
+    const DrawingTransform m_transform;
     const double m_left, m_top, m_width, m_height;
     Detour m_detour;
     CScanConverter m_converter;

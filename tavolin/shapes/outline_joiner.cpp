@@ -10,9 +10,9 @@ void OutlineJoiner::Add(TNxPoint a, TNxPoint b)
     if (TakeEndAt(b, end))
         std::swap(a, b);
     else if (!TakeEndAt(a, end)) {
-        chains.push_back({a, b});
-        KeepEnd({std::prev(chains.end()), true});
-        KeepEnd({std::prev(chains.end()), false});
+        m_chains.push_back({a, b});
+        KeepEnd({std::prev(m_chains.end()), true});
+        KeepEnd({std::prev(m_chains.end()), false});
         return;
     }
     end.Append(b);
@@ -29,31 +29,31 @@ void OutlineJoiner::Add(TNxPoint a, TNxPoint b)
 
 bool OutlineJoiner::TakeEndAt(TNxPoint point, End& end)
 {
-    const auto found = ends.find(point);
-    if (found == ends.end())
+    const auto found = m_ends.find(point);
+    if (found == m_ends.end())
         return false;
     end = found->second;
-    ends.erase(found);
+    m_ends.erase(found);
     return true;
 }
 
 void OutlineJoiner::ForgetEnd(ChainPlace chain, bool front)
 {
-    const auto [first, last] = ends.equal_range(End{chain, front}.Point());
+    const auto [first, last] = m_ends.equal_range(End{chain, front}.Point());
     const auto found = std::find_if(
         first, last, [&](const auto& entry) { return entry.second.chain == chain && entry.second.front == front; });
     if (found != last)
-        ends.erase(found);
+        m_ends.erase(found);
 }
 
 void OutlineJoiner::Close(ChainPlace chain)
 {
     std::vector<TNxPoint> outline(chain->begin(), chain->end());
-    chains.erase(chain);
-    take(std::move(outline));
+    m_chains.erase(chain);
+    m_take(std::move(outline));
 }
 
-// Both ends stand at the same point and are no longer among `ends`. The points of the shorter chain move.
+// Both ends stand at the same point and are no longer among `m_ends`. The points of the shorter chain move.
 void OutlineJoiner::Join(End extended, End other)
 {
     if (other.chain->size() > extended.chain->size())
@@ -63,7 +63,7 @@ void OutlineJoiner::Join(End extended, End other)
         std::for_each(std::next(other.chain->begin()), other.chain->end(), [&](TNxPoint p) { extended.Append(p); });
     else
         std::for_each(std::next(other.chain->rbegin()), other.chain->rend(), [&](TNxPoint p) { extended.Append(p); });
-    chains.erase(other.chain);
+    m_chains.erase(other.chain);
     if (extended.Point() != extended.OtherPoint()) {
         KeepEnd(extended);
         return;

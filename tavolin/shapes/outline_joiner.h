@@ -16,7 +16,7 @@ public:
     // Each closed outline, whose last point repeats the first.
     using TakeOutline = std::function<void(std::vector<TNxPoint>)>;
 
-    explicit OutlineJoiner(TakeOutline receiver) : take(std::move(receiver)) {}
+    explicit OutlineJoiner(TakeOutline receiver) : m_take(std::move(receiver)) {}
 
     void Add(TNxPoint a, TNxPoint b);
 
@@ -40,12 +40,12 @@ private:
     };
 
     bool TakeEndAt(TNxPoint point, End& end);
-    void KeepEnd(const End& end) { ends.emplace(end.Point(), end); }
+    void KeepEnd(const End& end) { m_ends.emplace(end.Point(), end); }
     void ForgetEnd(ChainPlace chain, bool front);
     void Close(ChainPlace chain);
     void Join(End extended, End other);
 
-    const TakeOutline take;
-    std::list<Chain> chains;                                // the open ones
-    std::unordered_multimap<TNxPoint, End, PointHash> ends; // of all of them
+    const TakeOutline m_take;
+    std::list<Chain> m_chains;                                // the open ones
+    std::unordered_multimap<TNxPoint, End, PointHash> m_ends; // of all of them
 };

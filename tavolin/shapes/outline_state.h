@@ -19,7 +19,7 @@ private:
         shape* outline;
         uint32_t flags;
         uint32_t fill_color, stroke_color;
-        std::vector<shape_point> points;
+        std::vector<ShapePoint> points;
     };
     shape* const m_layer;
     std::vector<Kept> m_kept;

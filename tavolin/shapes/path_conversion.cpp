@@ -40,12 +40,12 @@ bool is_corner(TNxPoint before, TNxPoint anchor, TNxPoint after)
     return lengths == 0 || (ax * bx + ay * by) / lengths < cosine_of_10;
 }
 
-std::vector<shape_point> outline_along(const frisket& path)
+std::vector<ShapePoint> outline_along(const frisket& path)
 {
     const auto& curves = path.control_points;
-    std::vector<shape_point> points;
+    std::vector<ShapePoint> points;
     for (size_t i = 0; i < curves.size(); ++i) {
-        const frisket_control_point& curve = curves[i];
+        const FrisketControlPoint& curve = curves[i];
         const TNxPoint before = curves[(i + curves.size() - 1) % curves.size()].c2;
         const uint32_t flags = is_corner(before, curve.anchor, curve.c1) ? point_flag::corner : 0;
         points.push_back({flags, curve.anchor, curve.c1, curve.c2});
@@ -94,13 +94,13 @@ std::vector<shape*> shapes_of_selection(canvas& document)
 {
     std::vector<shape*> made;
     const auto add = [&](const frisket& path) {
-        const owned_frisket copy(frisket_clone(path)); // which takes the curves
+        const OwnedFrisket copy(frisket_clone(path)); // which takes the curves
         if (shape* const one = frisket_to_shape_layer(*copy, document))
             made.push_back(one);
     };
     if (any_selection_path_on(&document) && !any_is_cut_out(document)) {
         for_each_picked_frisket(document.friskets, add);
-    } else if (const owned_frisket traced{trace_mask_to_friskets(document, document.mask_bounds)}) {
+    } else if (const OwnedFrisket traced{trace_mask_to_friskets(document, document.mask_bounds)}) {
         for (const frisket& path : list_members<frisket>(traced->children))
             add(path);
     }
@@ -134,7 +134,7 @@ void convert_paths_to_shapes()
     canvas* const document = current_document();
     if (!picture_has_selection(document))
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     record_new_shapes();
     record_picked_paths(*document);
     const std::vector<shape*> made = shapes_of_selection(*document);

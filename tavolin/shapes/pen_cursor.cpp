@@ -15,13 +15,13 @@ enum PenCursor : int16_t { kPen = 141, kJoins = 151, kCloses = 152, kContinues =
 PenCursor cursor_at(canvas& document, TNxPoint place, bool pen)
 {
     const PenCursor elsewhere = pen ? kPen : kQuickCurve;
-    const std::optional<point_hit> hit = find_point_hit(document, place);
+    const std::optional<PointHit> hit = find_point_hit(document, place);
     if (!hit || hit->part != PointPart::Anchor || !hit->outline->IsOpen())
         return elsewhere;
     const int last = int(hit->outline->points.size()) - 1;
     if (hit->index != 0 && hit->index != last)
         return elsewhere;
-    const std::optional<path_end> end = continuable_end(document);
+    const std::optional<PathEnd> end = continuable_end(document);
     if (!end || end->path != hit->outline)
         return pen ? kContinues : kQuickCurve;
     if (!pen)

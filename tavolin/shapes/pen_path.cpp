@@ -45,12 +45,12 @@ TNxPoint turned_towards(TNxPoint towards, TNxPoint anchor, TNxPoint before)
 shape* path_to_continue(canvas& document, TNxPoint start)
 {
     shape* path = nullptr;
-    if (const std::optional<path_end> end = continuable_end(document)) {
+    if (const std::optional<PathEnd> end = continuable_end(document)) {
         path = end->path;
         if (end->is_first)
             reverse_shape(*path);
     }
-    const std::optional<point_hit> hit = find_point_hit(document, start);
+    const std::optional<PointHit> hit = find_point_hit(document, start);
     if (!hit || hit->part != PointPart::Anchor || hit->outline != hit->layer || !hit->layer->IsOpen() ||
         hit->layer == path)
         return path;
@@ -73,7 +73,7 @@ public:
     {
         Keep(std::move(before));
         deselect_all_points(document);
-        std::vector<shape_point>& points = path.points;
+        std::vector<ShapePoint>& points = path.points;
         if (points.size() > 1 && point_near_point(document, start, points.front().anchor))
             Close();
         else if (!points.empty() && point_near_point(document, start, points.back().anchor))
@@ -130,7 +130,7 @@ private:
     void Close()
     {
         m_step = Step::Close;
-        shape_point &first = m_path.points.front(), &last = m_path.points.back();
+        ShapePoint &first = m_path.points.front(), &last = m_path.points.back();
         first.flags |= point_flag::any_selection;
         last.flags |= point_flag::segment_selected;
         last.c2 = reflected_point(first.c1, first.anchor);
@@ -141,7 +141,7 @@ private:
     void TurnEnd()
     {
         m_step = Step::Turn;
-        shape_point& last = m_path.points.back();
+        ShapePoint& last = m_path.points.back();
         last.flags |= point_flag::any_selection;
         if (m_path.points.size() == 1)
             return;
@@ -152,7 +152,7 @@ private:
     void AddPoint()
     {
         if (!m_path.points.empty()) {
-            shape_point& before = m_path.points.back();
+            ShapePoint& before = m_path.points.back();
             before.flags |= point_flag::segment_selected;
             before.c2 = m_start;
         }
@@ -161,8 +161,8 @@ private:
 
     void Change(TNxPoint to) override
     {
-        std::vector<shape_point>& points = m_path.points;
-        shape_point &first = points.front(), &last = points.back();
+        std::vector<ShapePoint>& points = m_path.points;
+        ShapePoint &first = points.front(), &last = points.back();
         switch (m_step) {
         case Step::Close:
             if (first.flags & point_flag::corner)
@@ -243,23 +243,23 @@ std::unique_ptr<OutlineDrag> begin_pen_drag(canvas& document, TNxPoint start)
     return std::make_unique<PenDrag>(document, start, *path, true, OutlineState(*path), std::move(left));
 }
 
-std::optional<path_end> continuable_end(canvas& document)
+std::optional<PathEnd> continuable_end(canvas& document)
 {
-    const std::vector<selected_point> selected = selected_points(document);
+    const std::vector<SelectedPoint> selected = selected_points(document);
     if (selected.size() != 1 || selected.front().outline != selected.front().layer)
         return {}; // older documents may hold open paths inside of others
-    const selected_point& only = selected.front();
+    const SelectedPoint& only = selected.front();
     if (!only.layer->IsOpen())
         return {};
     const bool is_last = only.index + 1 == int(only.outline->points.size());
     if (!is_last && only.index != 0)
         return {};
-    return path_end{only.outline, !is_last};
+    return PathEnd{only.outline, !is_last};
 }
 
 bool delete_back_point(canvas& document)
 {
-    const std::optional<path_end> end = continuable_end(document);
+    const std::optional<PathEnd> end = continuable_end(document);
     if (!end)
         return false;
     tell_selected_points(document);

@@ -9,11 +9,11 @@
 std::unique_ptr<OutlineDrag> begin_pen_drag(canvas& document, TNxPoint start);
 
 // The selected end of an open path, the only selected point of the document.
-struct path_end {
+struct PathEnd {
     shape* path;
     bool is_first;
 };
-std::optional<path_end> continuable_end(canvas& document);
+std::optional<PathEnd> continuable_end(canvas& document);
 
 // Takes back the selected end. False: there is none.
 bool delete_back_point(canvas& document);

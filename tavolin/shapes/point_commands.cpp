@@ -50,7 +50,7 @@ void record_place(const canvas& document, const NumberScriptCommand& record, TNx
 }
 
 // Next to an anchor, which would be taken instead, the click itself is told: it was out of the anchor's reach.
-TNxPoint place_to_record(canvas& document, const segment_hit& hit, TNxPoint clicked)
+TNxPoint place_to_record(canvas& document, const SegmentHit& hit, TNxPoint clicked)
 {
     return picture_find_anchor_at(document, hit.place) ? clicked : hit.place;
 }
@@ -108,7 +108,7 @@ void append_path(shape& object, const shape& other)
     if (object.points.back().anchor == other.points.front().anchor) {
         object.points.pop_back();
     } else {
-        shape_point& last = object.points.back();
+        ShapePoint& last = object.points.back();
         last.c1 = last.anchor;
         last.c2 = other.points.front().anchor;
     }
@@ -172,8 +172,8 @@ const ScriptCommands commands = {
 
 void add_point_click(canvas& document, TNxPoint point)
 {
-    const std::optional<segment_hit> hit =
-        picture_find_anchor_at(document, point) ? std::optional<segment_hit>() : find_segment_hit(document, point);
+    const std::optional<SegmentHit> hit =
+        picture_find_anchor_at(document, point) ? std::optional<SegmentHit>() : find_segment_hit(document, point);
     if (!hit || hit->t <= 0 || hit->t >= whole || hit->outline->points.size() >= shape::most_points) {
         SysBeep(1);
         return;
@@ -193,13 +193,13 @@ void add_point_click(canvas& document, TNxPoint point)
 
 void remove_point_click(canvas& document, TNxPoint point)
 {
-    const std::optional<point_hit> hit = picture_find_anchor_at(document, point);
+    const std::optional<PointHit> hit = picture_find_anchor_at(document, point);
     if (!hit) {
         SysBeep(1);
         return;
     }
     deselect_all_points(document);
-    shape_point& removed = hit->outline->points[size_t(hit->index)];
+    ShapePoint& removed = hit->outline->points[size_t(hit->index)];
     removed.flags |= point_flag::selected;
     const TNxPoint place = removed.anchor;
     remove_selected_points(document, remove_record.opcode);
@@ -209,12 +209,12 @@ void remove_point_click(canvas& document, TNxPoint point)
 
 void scissors_click(canvas& document, TNxPoint point)
 {
-    segment_hit place;
+    SegmentHit place;
     TNxPoint told;
-    if (const std::optional<point_hit> anchor = picture_find_anchor_at(document, point)) {
+    if (const std::optional<PointHit> anchor = picture_find_anchor_at(document, point)) {
         told = anchor->outline->points[size_t(anchor->index)].anchor;
         place = {anchor->layer, anchor->outline, anchor->index, 0, told};
-    } else if (const std::optional<segment_hit> segment = find_segment_hit(document, point)) {
+    } else if (const std::optional<SegmentHit> segment = find_segment_hit(document, point)) {
         place = *segment;
         told = place_to_record(document, place, point);
     } else {
@@ -241,8 +241,8 @@ void scissors_click(canvas& document, TNxPoint point)
 
 bool can_join_points(canvas& document)
 {
-    const std::vector<selected_point> selected = selected_points(document);
-    return selected.size() == 2 && std::ranges::all_of(selected, [](const selected_point& point) {
+    const std::vector<SelectedPoint> selected = selected_points(document);
+    return selected.size() == 2 && std::ranges::all_of(selected, [](const SelectedPoint& point) {
                return point.outline == point.layer && is_end(*point.layer, point.index);
            });
 }
@@ -251,7 +251,7 @@ void join_selected_points(canvas& document)
 {
     if (!can_join_points(document))
         return;
-    const std::vector<selected_point> ends = selected_points(document);
+    const std::vector<SelectedPoint> ends = selected_points(document);
     shape &first = *ends[0].layer, &second = *ends[1].layer;
     if (&first != &second && first.points.size() + second.points.size() > shape::most_points)
         return;
@@ -306,12 +306,12 @@ bool can_average_points(canvas& document)
 
 void average_points(canvas& document, bool x, bool y)
 {
-    const std::vector<selected_point> selected = selected_points(document);
+    const std::vector<SelectedPoint> selected = selected_points(document);
     if (selected.size() < 2)
         return;
     tell_selected_points(document);
     double sum_x = 0, sum_y = 0;
-    for (const selected_point& one : selected) {
+    for (const SelectedPoint& one : selected) {
         const TNxPoint anchor = one.outline->points[size_t(one.index)].anchor;
         sum_x += anchor.x;
         sum_y += anchor.y;
@@ -321,7 +321,7 @@ void average_points(canvas& document, bool x, bool y)
     {
         ShapeEdit edit(document, average_record.opcode);
         const shape* saved = nullptr;
-        for (const selected_point& one : selected) {
+        for (const SelectedPoint& one : selected) {
             if (one.layer != saved)
                 edit.Change(*one.layer);
             saved = one.layer;

@@ -18,9 +18,9 @@ namespace
 constexpr ScriptNumberField delete_fields[] = {{"sever", ScriptNumber::Short, 0, 1}};
 constexpr NumberScriptCommand delete_record = {"delete_control_points", 197, ScriptNeeds::Picture, delete_fields};
 
-using Points = std::vector<shape_point>;
+using Points = std::vector<ShapePoint>;
 
-bool is_selected(const shape_point& point)
+bool is_selected(const ShapePoint& point)
 {
     return point.flags & point_flag::selected;
 }
@@ -37,7 +37,7 @@ std::vector<Points> remaining_pieces(const shape& outline)
     std::vector<Points> pieces;
     bool in_gap = true;
     for (size_t i = 0; i < count; ++i) {
-        const shape_point& point = points[(start + i) % count];
+        const ShapePoint& point = points[(start + i) % count];
         if (!is_selected(point)) {
             if (in_gap)
                 pieces.emplace_back();
@@ -54,12 +54,12 @@ Points bridged(const shape& outline)
     Points kept;
     const int count = int(outline.points.size());
     for (int i = 0; i < count; ++i) {
-        const shape_point& point = outline.points[size_t(i)];
+        const ShapePoint& point = outline.points[size_t(i)];
         if (is_selected(point))
             continue;
         kept.push_back(point);
         int next = following_point(outline, i);
-        const shape_point* last_removed = nullptr;
+        const ShapePoint* last_removed = nullptr;
         while (next >= 0 && is_selected(outline.points[size_t(next)])) {
             last_removed = &outline.points[size_t(next)];
             next = following_point(outline, next);

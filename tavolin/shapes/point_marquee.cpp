@@ -34,7 +34,7 @@ bool meets(const TNxRect& area, TNxPoint a, TNxPoint b)
 
 bool touches_segment(const TNxRect& area, const shape& outline, int index)
 {
-    const std::vector<curve_vertex> line = flatten_segment(outline_segment(outline, index), quarter_pixel);
+    const std::vector<CurveVertex> line = flatten_segment(outline_segment(outline, index), quarter_pixel);
     for (size_t i = 1; i < line.size(); ++i)
         if (meets(area, line[i - 1].point, line[i].point))
             return true;

@@ -62,16 +62,16 @@ bool has_selected_layer(const cruiser& object)
 
 std::string points_text(const shape& outline)
 {
-    const auto bits = [](const shape_point& point) {
+    const auto bits = [](const ShapePoint& point) {
         return (point.flags & point_flag::selected ? 1 : 0) | (point.flags & point_flag::segment_selected ? 2 : 0);
     };
     if (std::ranges::all_of(outline.points,
-                            [](const shape_point& point) { return !(point.flags & point_flag::any_selection); }))
+                            [](const ShapePoint& point) { return !(point.flags & point_flag::any_selection); }))
         return {};
-    if (std::ranges::all_of(outline.points, [&](const shape_point& point) { return bits(point) == 3; }))
+    if (std::ranges::all_of(outline.points, [&](const ShapePoint& point) { return bits(point) == 3; }))
         return "{all+}";
     std::string text = "{";
-    for (const shape_point& point : outline.points)
+    for (const ShapePoint& point : outline.points)
         text += char('0' + bits(point));
     return text + "}";
 }
@@ -202,7 +202,7 @@ void read_points(PathReader& text, shape& outline)
         text.Expect('l');
         text.Expect('l');
         const uint32_t bits = text.Take('+') ? point_flag::any_selection : point_flag::selected;
-        for (shape_point& point : outline.points)
+        for (ShapePoint& point : outline.points)
             point.flags = (point.flags & ~point_flag::any_selection) | bits;
         text.Expect('}');
         return;
@@ -434,7 +434,7 @@ cruiser* find_item_by_path(canvas& document, const std::string& text)
     return found;
 }
 
-std::string control_point_path_text(canvas& document, const point_place& place)
+std::string control_point_path_text(canvas& document, const PointPlace& place)
 {
     std::string holes, layers;
     for (const shape* at = place.outline; at != place.layer;) {
@@ -459,9 +459,9 @@ std::string control_point_path_text(canvas& document, const point_place& place)
     return finished(layers + holes + ";" + std::to_string(place.index) + "." + std::to_string(place.part));
 }
 
-std::optional<point_place> find_control_point_by_path(canvas& document, const std::string& text)
+std::optional<PointPlace> find_control_point_by_path(canvas& document, const std::string& text)
 {
-    std::optional<point_place> found;
+    std::optional<PointPlace> found;
     read_path([&] {
         PathReader reader(text);
         cruiser* item = &document;
@@ -484,7 +484,7 @@ std::optional<point_place> find_control_point_by_path(canvas& document, const st
         reader.Expect('~');
         if (index < 0 || index >= int(outline->points.size()))
             throw PathError::Structure;
-        found = point_place{layer, outline, index, part};
+        found = PointPlace{layer, outline, index, part};
     });
     return found;
 }

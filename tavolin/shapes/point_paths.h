@@ -21,14 +21,14 @@ bool apply_layer_selection_path(canvas& document, const std::string& text, bool 
 cruiser* find_item_by_path(canvas& document, const std::string& text);
 
 // A part of a point.
-struct point_place {
+struct PointPlace {
     shape* layer;
     shape* outline; // the layer itself, or a hole in it
     int index;
     int part;
 };
-std::string control_point_path_text(canvas& document, const point_place& place);
-std::optional<point_place> find_control_point_by_path(canvas& document, const std::string& text);
+std::string control_point_path_text(canvas& document, const PointPlace& place);
+std::optional<PointPlace> find_control_point_by_path(canvas& document, const std::string& text);
 
 // After the painter selected something.
 void record_full_selection_path(canvas& document, bool if_there = false); // played without them, it goes on

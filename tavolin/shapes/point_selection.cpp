@@ -42,7 +42,7 @@ void set_selection(canvas& document, cruiser& object, uint32_t selection)
         if (selection || shape_has_selection(layer))
             note_layer_changed(&document, &layer);
         for_each_outline(layer, [&](shape& outline) {
-            for (shape_point& point : outline.points)
+            for (ShapePoint& point : outline.points)
                 point.flags = (point.flags & ~point_flag::any_selection) | selection;
         });
     } else if (is_container(object)) {
@@ -120,9 +120,9 @@ const ScriptCommands commands = {script_control_point_scan, script_control_point
 
 } // namespace
 
-std::vector<selected_point> selected_points(canvas& document)
+std::vector<SelectedPoint> selected_points(canvas& document)
 {
-    std::vector<selected_point> found;
+    std::vector<SelectedPoint> found;
     for_each_shape_in(document, [&](shape& layer) {
         if (layer.flags & cruiser_flag::locked)
             return;
@@ -173,17 +173,17 @@ std::vector<shape*> unlocked_selected_shapes(canvas& document)
 bool shape_has_selected_point(const shape& layer)
 {
     return !(layer.flags & cruiser_flag::locked) &&
-           any_point(layer, [](const shape_point& point) { return point.flags & point_flag::selected; });
+           any_point(layer, [](const ShapePoint& point) { return point.flags & point_flag::selected; });
 }
 
 bool shape_has_selection(const shape& layer)
 {
-    return any_point(layer, [](const shape_point& point) { return point.flags & point_flag::any_selection; });
+    return any_point(layer, [](const ShapePoint& point) { return point.flags & point_flag::any_selection; });
 }
 
 bool shape_all_points_selected(const shape& layer)
 {
-    return !any_point(layer, [](const shape_point& point) { return !(point.flags & point_flag::selected); });
+    return !any_point(layer, [](const ShapePoint& point) { return !(point.flags & point_flag::selected); });
 }
 
 void layer_select_all_points(canvas& document, cruiser& object)
@@ -313,7 +313,7 @@ void shape_move_selected_points(shape& layer, TNxPoint delta)
 {
     for_each_outline(layer, [&](shape& outline) {
         for (int i = 0; i < int(outline.points.size()); ++i) {
-            shape_point& point = outline.points[size_t(i)];
+            ShapePoint& point = outline.points[size_t(i)];
             if (point.flags & point_flag::selected) {
                 point.anchor = moved_point(point.anchor, delta);
                 point.c1 = moved_point(point.c1, delta);
@@ -322,7 +322,7 @@ void shape_move_selected_points(shape& layer, TNxPoint delta)
             if (next >= 0 && outline.points[size_t(next)].flags & point_flag::selected)
                 point.c2 = moved_point(point.c2, delta);
         }
-        const auto is_selected = [](const shape_point& point) { return (point.flags & point_flag::selected) != 0; };
+        const auto is_selected = [](const ShapePoint& point) { return (point.flags & point_flag::selected) != 0; };
         if (!outline.points.empty() && is_selected(outline.points.back()) &&
             std::ranges::count_if(outline.points, is_selected) == 1)
             align_end(outline, int(outline.points.size()) - 1);
@@ -349,10 +349,10 @@ void record_point_move(TNxPoint delta)
 
 void step_selected_point(canvas& document, PointStep step)
 {
-    const std::vector<selected_point> selected = selected_points(document);
+    const std::vector<SelectedPoint> selected = selected_points(document);
     if (selected.size() != 1)
         return;
-    const selected_point& only = selected.front();
+    const SelectedPoint& only = selected.front();
     const int last = int(only.outline->points.size()) - 1;
     const int place = step == PointStep::First      ? 0
                       : step == PointStep::Previous ? std::max(only.index - 1, 0)

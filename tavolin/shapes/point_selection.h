@@ -14,12 +14,12 @@ struct shape;
 
 // Which points of a document's shapes are selected. It is kept with them, in documents too.
 
-struct selected_point {
+struct SelectedPoint {
     shape* layer;   // that stands in the Layers list
     shape* outline; // the layer itself, or a hole in it
     int index;
 };
-std::vector<selected_point> selected_points(canvas& document); // of locked layers none
+std::vector<SelectedPoint> selected_points(canvas& document); // of locked layers none
 // Whether arrow keys and Delete work on them: not while layers are selected, too, that have none.
 bool keys_reach_points(canvas& document);
 std::vector<shape*> selected_shapes(canvas& document); // by their layers; groups give their members

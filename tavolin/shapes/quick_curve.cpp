@@ -105,9 +105,9 @@ bool parse_data(const ScriptCall& call)
 // --- Into the document
 
 // The selected end of an open path, when the curve begins there.
-std::optional<path_end> end_to_continue(canvas& document, const shape& made)
+std::optional<PathEnd> end_to_continue(canvas& document, const shape& made)
 {
-    const std::optional<path_end> end = continuable_end(document);
+    const std::optional<PathEnd> end = continuable_end(document);
     if (!end || !made.IsOpen())
         return {};
     const shape& path = *end->path;
@@ -119,7 +119,7 @@ std::optional<path_end> end_to_continue(canvas& document, const shape& made)
 
 bool continue_path(canvas& document, shape& made)
 {
-    const std::optional<path_end> end = end_to_continue(document, made);
+    const std::optional<PathEnd> end = end_to_continue(document, made);
     if (!end)
         return false;
     shape& path = *end->path;

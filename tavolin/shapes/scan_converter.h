@@ -62,21 +62,21 @@ private:
 
     static constexpr int32_t no_edge = -1;
 
-    FillRule rule_ = FillRule::NonZero;
-    int width_ = 0;
-    int height_ = 0;
-    int first_row_ = 0;
-    int end_row_ = 0;
-    std::vector<Edge> edges_;
-    std::vector<int32_t> row_edges_; // the first edge that starts in each row
-    std::vector<int32_t> active_;    // from left to right, as they were when last looked at
-    std::vector<int32_t> heights_;   // where edges begin and end in the current row
-    std::vector<Piece> pieces_;
+    FillRule m_rule = FillRule::NonZero;
+    int m_width = 0;
+    int m_height = 0;
+    int m_first_row = 0;
+    int m_end_row = 0;
+    std::vector<Edge> m_edges;
+    std::vector<int32_t> m_row_edges; // the first edge that starts in each row
+    std::vector<int32_t> m_active;    // from left to right, as they were when last looked at
+    std::vector<int32_t> m_heights;   // where edges begin and end in the current row
+    std::vector<Piece> m_pieces;
 
     // How the coverage changes from one pixel to the next; one more than there are pixels.
-    std::vector<int32_t> changes_;
-    int first_change_ = 0;
-    int last_change_ = 0;
+    std::vector<int32_t> m_changes;
+    int m_first_change = 0;
+    int m_last_change = 0;
 };
 
 // For one scan at a time, on the user interface's thread.

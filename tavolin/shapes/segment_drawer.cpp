@@ -27,14 +27,14 @@ bool cut_segment(PlanePoint& a, PlanePoint& b, const Rect& to)
     return true;
 }
 
-SegmentDrawer::SegmentDrawer(uint32_t* pixels, const Rect& bounds) : pixels_(pixels), bounds_(bounds)
+SegmentDrawer::SegmentDrawer(uint32_t* pixels, const Rect& bounds) : m_pixels(pixels), m_bounds(bounds)
 {
     Begin();
 }
 
 void SegmentDrawer::Begin()
 {
-    converter_.BeginScan(FillRule::NonZero, rect_width(bounds_), rect_height(bounds_));
+    m_converter.BeginScan(FillRule::NonZero, rect_width(m_bounds), rect_height(m_bounds));
 }
 
 void SegmentDrawer::Add(double x0, double y0, double x1, double y1, double width)
@@ -42,13 +42,13 @@ void SegmentDrawer::Add(double x0, double y0, double x1, double y1, double width
     // Ends of lines in an enlarged view may lie farther away than the converter's numbers reach.
     constexpr int reach = 8000;
     PlanePoint from = {x0, y0}, to = {x1, y1};
-    if (!cut_segment(from, to, widened_rect(bounds_, reach)))
+    if (!cut_segment(from, to, widened_rect(m_bounds, reach)))
         return;
     const auto middle = [](double place, int start) { return place - start + 0.5; };
-    x0 = middle(from.x, bounds_.left);
-    x1 = middle(to.x, bounds_.left);
-    y0 = middle(from.y, bounds_.top);
-    y1 = middle(to.y, bounds_.top);
+    x0 = middle(from.x, m_bounds.left);
+    x1 = middle(to.x, m_bounds.left);
+    y0 = middle(from.y, m_bounds.top);
+    y1 = middle(to.y, m_bounds.top);
     if (x0 == x1 && y0 == y1) {
         x0 -= width / 2;
         x1 += width / 2;
@@ -66,15 +66,15 @@ void SegmentDrawer::Add(double x0, double y0, double x1, double y1, double width
     for (int i = 0; i < 4; ++i) {
         const auto& corner = corners[i];
         const auto& next = corners[(i + 1) % 4];
-        converter_.AddEdge(place(corner[0]), place(corner[1]), place(next[0]), place(next[1]));
+        m_converter.AddEdge(place(corner[0]), place(corner[1]), place(next[0]), place(next[1]));
     }
 }
 
 void SegmentDrawer::Draw(uint32_t colour, uint16_t opacity)
 {
-    const int width = rect_width(bounds_);
-    converter_.RenderSpans([&](int row, int left, std::span<const int32_t> coverage) {
-        uint32_t* const pixels = pixels_ + ptrdiff_t(row) * width + left;
+    const int width = rect_width(m_bounds);
+    m_converter.RenderSpans([&](int row, int left, std::span<const int32_t> coverage) {
+        uint32_t* const pixels = m_pixels + ptrdiff_t(row) * width + left;
         for (size_t i = 0; i < coverage.size(); ++i)
             if (coverage[i] > 0)
                 pixels[i] = blend_pixels(pixels[i], colour,

@@ -23,7 +23,7 @@ public:
 private:
     void Begin();
 
-    uint32_t* const pixels_;
-    const Rect bounds_;
-    CScanConverter converter_;
+    uint32_t* const m_pixels;
+    const Rect m_bounds;
+    CScanConverter m_converter;
 };

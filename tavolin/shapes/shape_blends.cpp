@@ -81,7 +81,7 @@ std::vector<double> ends_of_segments(const shape& object)
     std::vector<double> ends;
     double length = 0;
     for (int i = 0; i < segment_count(object); ++i) {
-        const std::vector<curve_vertex> line = flatten_segment(outline_segment(object, i), fine);
+        const std::vector<CurveVertex> line = flatten_segment(outline_segment(object, i), fine);
         for (size_t k = 1; k < line.size(); ++k)
             length += std::hypot(double(line[k].point.x) - line[k - 1].point.x,
                                  double(line[k].point.y) - line[k - 1].point.y);
@@ -126,14 +126,14 @@ void align_start(shape& object)
     int lowest = 0;
     Fixed part = 0, y = INT32_MIN;
     for (int i = 0; i < segment_count(object); ++i)
-        for (const curve_vertex& vertex : flatten_segment(outline_segment(object, i), fine))
+        for (const CurveVertex& vertex : flatten_segment(outline_segment(object, i), fine))
             if (vertex.point.y > y) {
                 lowest = i;
                 part = vertex.t;
                 y = vertex.point.y;
             }
     const auto is_level = [&](int segment) {
-        const curve_segment line = outline_segment(object, segment);
+        const CurveSegment line = outline_segment(object, segment);
         return line.IsStraight() && line.start.y == line.end.y;
     };
     if (part == 0 && is_level(lowest)) {
@@ -276,7 +276,7 @@ private:
         step.stroke_opacity = opacity(step.stroke_opacity, to.stroke_opacity);
         step.points.resize(std::min(step.points.size(), to.points.size()));
         for (size_t i = 0; i < step.points.size(); ++i) {
-            const shape_point& other = to.points[i];
+            const ShapePoint& other = to.points[i];
             step.points[i].anchor = place(step.points[i].anchor, other.anchor);
             step.points[i].c1 = place(step.points[i].c1, other.c1);
             step.points[i].c2 = place(step.points[i].c2, other.c2);
@@ -493,7 +493,7 @@ void blend_selected(canvas& document, const BlendSettings& settings)
     {
         ShapeEdit edit(document, blend_opcode);
         for (size_t i = rows.size() - 1; i > 0; --i) {
-            const owned_cruiser<cruiser> from(copy_layer_to_new_layer(rows[i - 1], nullptr)),
+            const OwnedCruiser<cruiser> from(copy_layer_to_new_layer(rows[i - 1], nullptr)),
                 to(copy_layer_to_new_layer(rows[i], nullptr));
             cruiser_group* const steps = from && to ? Blender(settings, *from, *to).MakeSteps() : nullptr;
             if (!steps)

@@ -26,7 +26,7 @@ constexpr int16_t message_open_shapes = 541;
 constexpr BareScriptCommand selection_record = {"convert_to_selection", 175, ScriptNeeds::Picture};
 
 // The layer keeps the outline that it was made of.
-void add_path(layer& made, owned_frisket path)
+void add_path(layer& made, OwnedFrisket path)
 {
     if (!path)
         return;
@@ -45,16 +45,16 @@ layer* new_layer_of_part(const shape& object, ShapePart part)
     return made;
 }
 
-owned_frisket path_of_outline(const shape& outline)
+OwnedFrisket path_of_outline(const shape& outline)
 {
-    owned_frisket path(new frisket);
+    OwnedFrisket path(new frisket);
     path->flags = frisket_flag::picked | frisket_flag::control_points | frisket_flag::active |
                   frisket_flag::bezier_closed | (outline.flags & shape_flag::even_odd ? 0 : frisket_flag::winding);
     path->name = outline.name;
     path->render_mode = outline.render_mode;
     path->opacity = 0xFFFF;
     constexpr uint32_t cubic = 0x10000;
-    for (const shape_point& point : outline.points)
+    for (const ShapePoint& point : outline.points)
         path->control_points.push_back({point.flags | cubic, point.anchor, point.c1, point.c2});
     for (const shape& hole : list_members<const shape>(outline.children))
         list_append(&path->children, path_of_outline(hole).release());
@@ -92,14 +92,14 @@ cruiser* shape_to_layers(shape& object)
     return both;
 }
 
-owned_frisket shape_to_frisket(const shape& object, bool stroke)
+OwnedFrisket shape_to_frisket(const shape& object, bool stroke)
 {
     if (object.points.empty())
         return nullptr;
     if (stroke)
-        return owned_frisket(
+        return OwnedFrisket(
             stroke_outline_frisket(outline_polyline(object, 0x4000), !object.IsOpen(), stroke_style(object)));
-    owned_frisket path = path_of_outline(object);
+    OwnedFrisket path = path_of_outline(object);
     points_from_control_points(*path);
     if (!list_is_empty(&path->children))
         frisket_set_winding(*path, false);

@@ -13,7 +13,7 @@ struct shape;
 cruiser* shape_to_layers(shape& object);
 
 // A picked path of the selection: the outline, or what the stroke covers. Null: there is none.
-owned_frisket shape_to_frisket(const shape& object, bool stroke = false);
+OwnedFrisket shape_to_frisket(const shape& object, bool stroke = false);
 
 // The selected closed shapes become the selection. Open ones stay, and the user is told.
 void convert_shapes_to_selection();

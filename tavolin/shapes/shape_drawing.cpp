@@ -42,7 +42,7 @@ bool has_part(const shape& drawn, ShapePart part)
     return part == ShapePart::Fill ? drawn.IsFilled() : drawn.IsStroked();
 }
 
-double scale_of(const drawing_transform& transform)
+double scale_of(const DrawingTransform& transform)
 {
     return std::sqrt(std::abs(transform.a * transform.d - transform.b * transform.c));
 }
@@ -59,7 +59,7 @@ struct BufferArea {
 };
 
 // What the buffer shows of a rectangle, which may stand aslant there.
-BufferArea area_in_buffer(const TNxRect& extent, const drawing_transform& transform)
+BufferArea area_in_buffer(const TNxRect& extent, const DrawingTransform& transform)
 {
     BufferArea area;
     for (const TNxPoint corner : {extent.TopLeft(), extent.TopRight(), extent.BottomLeft(), extent.BottomRight()}) {
@@ -74,7 +74,7 @@ BufferArea area_in_buffer(const TNxRect& extent, const drawing_transform& transf
     return area;
 }
 
-Rect whole_buffer(const drawing_buffer& buffer)
+Rect whole_buffer(const DrawingBuffer& buffer)
 {
     return {0, 0, to_short(buffer.rows), to_short(buffer.width)};
 }
@@ -92,14 +92,14 @@ void add_fill(const shape& drawn, OutlineFiller& filler)
 void add_stroke(const shape& drawn, OutlineFiller& filler, double scale)
 {
     const auto polygons = kept_stroke_polygons(drawn, scale);
-    for (const outline_polygon& polygon : *polygons)
+    for (const OutlinePolygon& polygon : *polygons)
         for (size_t i = 1; i < polygon.size(); ++i)
             filler.AddLine(polygon[i - 1], polygon[i]);
 }
 
 // Calls `use` for each run of covered pixels: its first one, and the coverage of all.
 template <class Use>
-void scan_part(const shape& drawn, ShapePart part, const drawing_buffer& buffer, const drawing_transform& transform,
+void scan_part(const shape& drawn, ShapePart part, const DrawingBuffer& buffer, const DrawingTransform& transform,
                const Rect& clip, const Use& use)
 {
     const Rect area = area_in_buffer(drawn.extent, transform).Touched(common_rect(clip, whole_buffer(buffer)));
@@ -149,14 +149,14 @@ private:
 
 } // namespace
 
-Point shown_pixel(const drawing_transform& to_buffer, int h, int v)
+Point shown_pixel(const DrawingTransform& to_buffer, int h, int v)
 {
     const auto whole = [](double value) { return int16_t(std::clamp(std::floor(value), -32768.0, 32767.0)); };
     return {whole((v + 0.5 - to_buffer.ty) / to_buffer.d + to_buffer.dragged.v),
             whole((h + 0.5 - to_buffer.tx) / to_buffer.a + to_buffer.dragged.h)};
 }
 
-void draw_shape(const shape& drawn, ShapePart part, const drawing_buffer& buffer, const drawing_transform& transform,
+void draw_shape(const shape& drawn, ShapePart part, const DrawingBuffer& buffer, const DrawingTransform& transform,
                 const Rect& clip, DrawingTarget target)
 {
     const PartLook look = look_of(drawn, part);
@@ -179,7 +179,7 @@ void draw_shape(const shape& drawn, ShapePart part, const drawing_buffer& buffer
 }
 
 void fill_ellipse(const TNxRect& place, uint32_t colour, SpanMethod method, int32_t opacity,
-                  const drawing_buffer& buffer, const drawing_transform& transform, const Rect& clip)
+                  const DrawingBuffer& buffer, const DrawingTransform& transform, const Rect& clip)
 {
     const BufferArea shown = area_in_buffer(place, transform);
     const Rect area = shown.Touched(common_rect(clip, whole_buffer(buffer)));
@@ -222,7 +222,7 @@ layer* render_shape_part(const shape& drawn, ShapePart part)
     for (int top = area.top; top < area.bottom; top += band_rows) {
         const int rows = std::min(band_rows, area.bottom - top);
         pixels.assign(size_t(width) * size_t(rows), clear);
-        drawing_transform to_band;
+        DrawingTransform to_band;
         to_band.tx = -area.left;
         to_band.ty = -top;
         scan_part(drawn, part, {pixels.data(), rows, width}, to_band, {0, 0, to_short(rows), to_short(width)},

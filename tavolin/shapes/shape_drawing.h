@@ -13,20 +13,20 @@ struct shape;
 enum class ShapePart { Fill = 0, Stroke = 1 };
 
 // Rows of pixels that stand for a rectangle of the document.
-struct drawing_buffer {
+struct DrawingBuffer {
     uint32_t* pixels = nullptr;
     int rows = 0;
     int width = 0;
 };
 
 // From the document to the buffer: x' = a x + c y + tx, y' = b x + d y + ty.
-struct drawing_transform {
+struct DrawingTransform {
     double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
     Point dragged = {}; // how much of tx and ty is a hand's, in pixels of the document: grains stay where they are
 };
 
 // Back to the document, which lies level in the buffer: the pixel that one of the buffer shows.
-Point shown_pixel(const drawing_transform& to_buffer, int h, int v);
+Point shown_pixel(const DrawingTransform& to_buffer, int h, int v);
 
 // What the top bytes of the buffer mean.
 enum class DrawingTarget {
@@ -36,13 +36,13 @@ enum class DrawingTarget {
 };
 
 // Draws one part of a shape over what the buffer holds, inside `clip`, which is in the buffer's pixels.
-void draw_shape(const shape& drawn, ShapePart part, const drawing_buffer& buffer, const drawing_transform& transform,
+void draw_shape(const shape& drawn, ShapePart part, const DrawingBuffer& buffer, const DrawingTransform& transform,
                 const Rect& clip, DrawingTarget target = DrawingTarget::Opaque);
 
 // The ellipse that fits into a rectangle of the document, as a polygon that strays little from it. Opacity counts to
 // 65536.
 void fill_ellipse(const TNxRect& place, uint32_t colour, SpanMethod method, int32_t opacity,
-                  const drawing_buffer& buffer, const drawing_transform& transform, const Rect& clip);
+                  const DrawingBuffer& buffer, const DrawingTransform& transform, const Rect& clip);
 
 // A layer of the document, not in any list yet, that looks like one part of the shape. Null: the shape has no such
 // part, or there is no memory.

@@ -105,7 +105,7 @@ public:
         SelectDialogItemText(Dialog(), kRight, 0, 32767);
     }
 
-    const duplicate_settings& Settings() const { return m_settings; }
+    const DuplicateSettings& Settings() const { return m_settings; }
 
 private:
     enum Item : int16_t {
@@ -129,16 +129,16 @@ private:
     struct Field {
         int16_t item;
         double least, most, step;
-        double duplicate_settings::*value;
+        double DuplicateSettings::*value;
         double unit;
     };
     static constexpr Field fields[] = {
-        {kRight, -16382, 16382, 0.1, &duplicate_settings::h_offset, 1},
-        {kDown, -16382, 16382, 0.1, &duplicate_settings::v_offset, 1},
-        {kWidth, 1, 1000, 1, &duplicate_settings::h_scale, 0.01},
-        {kHeight, 1, 1000, 1, &duplicate_settings::v_scale, 0.01},
-        {kAngle, -360, 360, 0.1, &duplicate_settings::angle, 1},
-        {kSlant, -89, 89, 0.1, &duplicate_settings::slant, 1},
+        {kRight, -16382, 16382, 0.1, &DuplicateSettings::h_offset, 1},
+        {kDown, -16382, 16382, 0.1, &DuplicateSettings::v_offset, 1},
+        {kWidth, 1, 1000, 1, &DuplicateSettings::h_scale, 0.01},
+        {kHeight, 1, 1000, 1, &DuplicateSettings::v_scale, 0.01},
+        {kAngle, -360, 360, 0.1, &DuplicateSettings::angle, 1},
+        {kSlant, -89, 89, 0.1, &DuplicateSettings::slant, 1},
     };
 
     void DrawItem(int16_t item) override
@@ -190,7 +190,7 @@ private:
         return true;
     }
 
-    duplicate_settings m_settings = {};
+    DuplicateSettings m_settings = {};
     bool m_constrains = true;
     EditControlHelper m_fields{Dialog()};
 };

@@ -51,7 +51,7 @@ struct LineHit {
 };
 
 // The nearest point of a flattened segment.
-LineHit nearest_place(TNxPoint point, const std::vector<curve_vertex>& line)
+LineHit nearest_place(TNxPoint point, const std::vector<CurveVertex>& line)
 {
     LineHit nearest;
     for (size_t i = 1; i < line.size(); ++i) {
@@ -95,34 +95,34 @@ std::optional<Found> first_in(canvas& document, Order order, const Find& find)
 }
 
 template <class IsThere>
-std::optional<point_hit> shape_find_anchor(shape& layer, const IsThere& is_there)
+std::optional<PointHit> shape_find_anchor(shape& layer, const IsThere& is_there)
 {
-    std::optional<point_hit> found;
+    std::optional<PointHit> found;
     for_each_outline(layer, [&](shape& outline) {
         for (int i = 0; !found && i < int(outline.points.size()); ++i)
             if (is_there(outline.points[size_t(i)].anchor))
-                found = point_hit{&layer, &outline, i, PointPart::Anchor};
+                found = PointHit{&layer, &outline, i, PointPart::Anchor};
     });
     return found;
 }
 
-std::optional<point_hit> shape_find_anchor_at(const canvas& document, shape& layer, TNxPoint point)
+std::optional<PointHit> shape_find_anchor_at(const canvas& document, shape& layer, TNxPoint point)
 {
     return shape_find_anchor(layer, [&](TNxPoint anchor) { return point_near_point(document, point, anchor); });
 }
 
-std::optional<point_hit> shown_control_of(const canvas& document, shape& layer, TNxPoint point)
+std::optional<PointHit> shown_control_of(const canvas& document, shape& layer, TNxPoint point)
 {
-    std::optional<point_hit> found;
+    std::optional<PointHit> found;
     for_each_outline(layer, [&](shape& outline) {
         for (int i = 0; !found && i < segment_count(outline); ++i) {
-            const shape_point& from = outline.points[size_t(i)];
+            const ShapePoint& from = outline.points[size_t(i)];
             if (!(from.flags & point_flag::segment_selected))
                 continue;
             if (point_near_point(document, point, from.c1))
-                found = point_hit{&layer, &outline, i, PointPart::FirstControl};
+                found = PointHit{&layer, &outline, i, PointPart::FirstControl};
             else if (point_near_point(document, point, from.c2))
-                found = point_hit{&layer, &outline, i, PointPart::SecondControl};
+                found = PointHit{&layer, &outline, i, PointPart::SecondControl};
         }
     });
     return found;
@@ -168,7 +168,7 @@ bool point_on_shape_stroke(TNxPoint point, const shape& object)
     if (!object.IsStroked())
         return false;
     Winding winding(point);
-    for (const outline_polygon& polygon : shape_stroke_polygons(object, 1, ArcPrecision::HitTest))
+    for (const OutlinePolygon& polygon : shape_stroke_polygons(object, 1, ArcPrecision::HitTest))
         winding.Add(polygon);
     return winding.Turns() != 0;
 }
@@ -199,39 +199,39 @@ bool point_near_point(const canvas& document, TNxPoint p, TNxPoint q, int screen
     return std::abs(int64_t(p.x) - q.x) < distance && std::abs(int64_t(p.y) - q.y) < distance;
 }
 
-std::optional<point_hit> picture_find_anchor_at(canvas& document, TNxPoint point)
+std::optional<PointHit> picture_find_anchor_at(canvas& document, TNxPoint point)
 {
     if (is_script_playing()) { // in whatever view: others may seem to lie there, too
         const auto is_there = [point](TNxPoint anchor) { return anchor == point; };
-        if (const std::optional<point_hit> exact = first_in<point_hit>(
+        if (const std::optional<PointHit> exact = first_in<PointHit>(
                 document, Order::FromBottom, [&](shape& object) { return shape_find_anchor(object, is_there); }))
             return exact;
     }
-    return first_in<point_hit>(document, Order::FromBottom,
-                               [&](shape& object) { return shape_find_anchor_at(document, object, point); });
+    return first_in<PointHit>(document, Order::FromBottom,
+                              [&](shape& object) { return shape_find_anchor_at(document, object, point); });
 }
 
-std::optional<point_hit> find_point_hit(canvas& document, TNxPoint point)
+std::optional<PointHit> find_point_hit(canvas& document, TNxPoint point)
 {
-    return first_in<point_hit>(document, Order::FromTop, [&](shape& object) {
-        const std::optional<point_hit> anchor = shape_find_anchor_at(document, object, point);
+    return first_in<PointHit>(document, Order::FromTop, [&](shape& object) {
+        const std::optional<PointHit> anchor = shape_find_anchor_at(document, object, point);
         return anchor ? anchor : shown_control_of(document, object, point);
     });
 }
 
-std::optional<segment_hit> find_segment_hit(canvas& document, TNxPoint point)
+std::optional<SegmentHit> find_segment_hit(canvas& document, TNxPoint point)
 {
     const Fixed distance = click_reach(document, segment_distance);
-    return first_in<segment_hit>(document, Order::FromBottom, [&](shape& layer) {
-        std::optional<segment_hit> found;
+    return first_in<SegmentHit>(document, Order::FromBottom, [&](shape& layer) {
+        std::optional<SegmentHit> found;
         if (!within(point, layer.extent, std::max(distance, 0x10000)))
             return found;
         for_each_outline(layer, [&](shape& outline) {
             for (int i = 0; !found && i < segment_count(outline); ++i) {
-                const std::vector<curve_vertex> line = flatten_segment(outline_segment(outline, i), distance / 4);
+                const std::vector<CurveVertex> line = flatten_segment(outline_segment(outline, i), distance / 4);
                 const LineHit hit = nearest_place(point, line);
                 if (hit.distance <= distance) // the place that is recorded has to give the same
-                    found = segment_hit{&layer, &outline, i, nearest_place(hit.place, line).t, hit.place};
+                    found = SegmentHit{&layer, &outline, i, nearest_place(hit.place, line).t, hit.place};
             }
         });
         return found;

@@ -24,23 +24,23 @@ bool point_near_point(const canvas& document, TNxPoint p, TNxPoint q, int screen
 
 enum class PointPart { Anchor = 1, FirstControl = 2, SecondControl = 3 }; // of a point and the segment that leaves it
 
-struct point_hit {
+struct PointHit {
     shape* layer = nullptr;
     shape* outline = nullptr; // the layer itself, or a hole in it
     int index = 0;
     PointPart part = PointPart::Anchor;
 };
-std::optional<point_hit> picture_find_anchor_at(canvas& document, TNxPoint point);
-std::optional<point_hit> find_point_hit(canvas& document, TNxPoint point); // also control points that are shown
+std::optional<PointHit> picture_find_anchor_at(canvas& document, TNxPoint point);
+std::optional<PointHit> find_point_hit(canvas& document, TNxPoint point); // also control points that are shown
 
-struct segment_hit {
+struct SegmentHit {
     shape* layer = nullptr;
     shape* outline = nullptr;
     int index = 0;
     Fixed t = 0; // the place on the segment
     TNxPoint place = {};
 };
-std::optional<segment_hit> find_segment_hit(canvas& document, TNxPoint point);
+std::optional<SegmentHit> find_segment_hit(canvas& document, TNxPoint point);
 
 shape* find_filled_shape_at(canvas& document, TNxPoint point); // the topmost
 

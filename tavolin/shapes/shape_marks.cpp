@@ -28,9 +28,9 @@ public:
         UseColour(m_preferences.anchor_colour);
         const Fixed tolerance = std::clamp<Fixed>(m_document.InverseZoom() / 2, 0x100, 0x100000);
         for (int i = 0; i < segment_count(outline); ++i) {
-            const std::vector<curve_vertex> line = flatten_segment(outline_segment(outline, i), tolerance);
+            const std::vector<CurveVertex> line = flatten_segment(outline_segment(outline, i), tolerance);
             Start(line.front().point);
-            for (const curve_vertex& vertex : line)
+            for (const CurveVertex& vertex : line)
                 LineTo(vertex.point);
         }
     }
@@ -38,8 +38,8 @@ public:
     // The anchor, and the control points beside it that are shown.
     void DrawPoint(const shape& outline, int index)
     {
-        const shape_point& point = outline.points[size_t(index)];
-        for_each_control_point_at(outline, index, [&](TNxPoint control, const shape_point& segment) {
+        const ShapePoint& point = outline.points[size_t(index)];
+        for_each_control_point_at(outline, index, [&](TNxPoint control, const ShapePoint& segment) {
             if (segment.flags & point_flag::segment_selected)
                 DrawControl(point.anchor, control);
         });
@@ -79,7 +79,7 @@ private:
         PaintOval(&dot);
     }
 
-    void DrawAnchor(const shape_point& point)
+    void DrawAnchor(const ShapePoint& point)
     {
         const Rect square = MarkAt(point.anchor);
         if (point.flags & point_flag::selected) {

@@ -42,7 +42,7 @@ TNxRect outline_extent(const shape& object)
         return extent;
     }
     for (int i = 0; i < segment_count(object); ++i)
-        for (const curve_vertex& vertex : flatten_segment(outline_segment(object, i), bounds_tolerance))
+        for (const CurveVertex& vertex : flatten_segment(outline_segment(object, i), bounds_tolerance))
             extent.UnionPt(vertex.point);
     return extent;
 }
@@ -54,7 +54,7 @@ PlanePoint direction_between(TNxPoint from, TNxPoint to)
     return length > 0 ? PlanePoint{way.x / length, way.y / length} : way;
 }
 
-PlanePoint direction_at_end(const curve_segment& segment)
+PlanePoint direction_at_end(const CurveSegment& segment)
 {
     for (const TNxPoint from : {segment.c2, segment.c1, segment.start})
         if (const PlanePoint found = direction_between(from, segment.end); found != PlanePoint{})
@@ -62,7 +62,7 @@ PlanePoint direction_at_end(const curve_segment& segment)
     return {};
 }
 
-PlanePoint direction_at_start(const curve_segment& segment)
+PlanePoint direction_at_start(const CurveSegment& segment)
 {
     for (const TNxPoint to : {segment.c1, segment.c2, segment.end})
         if (const PlanePoint found = direction_between(segment.start, to); found != PlanePoint{})
@@ -128,10 +128,10 @@ int segment_count(const shape& object)
     return std::max(0, int(object.points.size()) - int(object.IsOpen()));
 }
 
-curve_segment outline_segment(const shape& object, int index)
+CurveSegment outline_segment(const shape& object, int index)
 {
-    const shape_point& from = object.points[size_t(index)];
-    const shape_point& to = object.points[size_t(index + 1) % object.points.size()];
+    const ShapePoint& from = object.points[size_t(index)];
+    const ShapePoint& to = object.points[size_t(index + 1) % object.points.size()];
     return {from.anchor, from.c1, from.c2, to.anchor};
 }
 
@@ -194,7 +194,7 @@ TNxRect shape_control_bounds(const shape& object)
         for (int i = 0; i < int(outline.points.size()); ++i) {
             bounds.UnionPt(outline.points[size_t(i)].anchor);
             for_each_control_point_at(outline, i,
-                                      [&](TNxPoint control, const shape_point&) { bounds.UnionPt(control); });
+                                      [&](TNxPoint control, const ShapePoint&) { bounds.UnionPt(control); });
         }
     });
     return bounds;
@@ -205,7 +205,7 @@ bool is_clockwise(const shape& object)
     constexpr Fixed coarse = 0x40000;
     double area = 0;
     for (int i = 0; i < segment_count(object); ++i) {
-        const std::vector<curve_vertex> line = flatten_segment(outline_segment(object, i), coarse);
+        const std::vector<CurveVertex> line = flatten_segment(outline_segment(object, i), coarse);
         const double top = object.points.front().anchor.y;
         for (size_t k = 1; k < line.size(); ++k) {
             const TNxPoint a = line[k - 1].point, b = line[k].point;
@@ -217,14 +217,14 @@ bool is_clockwise(const shape& object)
 
 void reverse_shape(shape& object)
 {
-    std::vector<shape_point>& points = object.points;
+    std::vector<ShapePoint>& points = object.points;
     if (points.size() < 2)
         return;
-    const std::vector<shape_point> old = points;
+    const std::vector<ShapePoint> old = points;
     const size_t count = old.size();
     for (size_t i = 0; i < count; ++i) {
         points[i] = old[count - 1 - i];
-        const shape_point& passed = old[(2 * count - 2 - i) % count]; // its segment is now that of i
+        const ShapePoint& passed = old[(2 * count - 2 - i) % count]; // its segment is now that of i
         points[i].c1 = passed.c2;
         points[i].c2 = passed.c1;
         points[i].flags &= ~point_flag::segment_selected;
@@ -232,7 +232,7 @@ void reverse_shape(shape& object)
     }
     if (!object.IsOpen())
         return;
-    shape_point& last = points.back(); // its control points belong to no segment: the next one will go straight on
+    ShapePoint& last = points.back(); // its control points belong to no segment: the next one will go straight on
     last.c1 = last.c2 = reflected_point(points[count - 2].c2, last.anchor);
 }
 
@@ -249,7 +249,7 @@ void shape_set_winding(shape& object, bool clockwise)
 void change_shape_points(shape& object, const ShapePointChange& change)
 {
     for_each_outline(object, [&](shape& outline) {
-        for (shape_point& point : outline.points) {
+        for (ShapePoint& point : outline.points) {
             point.anchor = change(point.anchor);
             point.c1 = change(point.c1);
             point.c2 = change(point.c2);
@@ -267,10 +267,10 @@ bool split_segment(shape& object, int index, Fixed t)
 {
     if (object.points.size() >= shape::most_points)
         return false;
-    const curve_segment whole_segment = outline_segment(object, index);
+    const CurveSegment whole_segment = outline_segment(object, index);
     const double at = double(t) / whole;
-    shape_point& before = object.points[size_t(index)];
-    shape_point made;
+    ShapePoint& before = object.points[size_t(index)];
+    ShapePoint made;
     if (whole_segment.IsStraight()) {
         made.anchor = between(whole_segment.start, whole_segment.end, at);
         before.c2 = between(whole_segment.start, made.anchor, 0.5);
@@ -308,7 +308,7 @@ void close_path(shape& object)
     object.flags &= ~shape_flag::open_path;
     if (object.points.empty())
         return;
-    shape_point& last = object.points.back();
+    ShapePoint& last = object.points.back();
     last.c1 = last.anchor;
     last.c2 = object.points.front().anchor;
 }

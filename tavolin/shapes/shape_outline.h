@@ -13,7 +13,7 @@ struct cruiser_group;
 
 // Segments have the number of the anchor that they leave. An open path has one less than anchors.
 int segment_count(const shape& object);
-curve_segment outline_segment(const shape& object, int index);
+CurveSegment outline_segment(const shape& object, int index);
 int following_point(const shape& object, int index); // -1: none
 int preceding_point(const shape& object, int index);
 
@@ -30,7 +30,7 @@ void for_each_outline(Shape& object, const Visit& visit)
 template <class Visit>
 void for_each_control_point_at(const shape& outline, int anchor, const Visit& visit)
 {
-    const shape_point& point = outline.points[size_t(anchor)];
+    const ShapePoint& point = outline.points[size_t(anchor)];
     if (const int before = preceding_point(outline, anchor); before >= 0)
         visit(outline.points[size_t(before)].c2, outline.points[size_t(before)]);
     visit(point.c1, point); // also behind the end of an open path, where the pen pulls it out

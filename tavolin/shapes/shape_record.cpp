@@ -27,7 +27,7 @@ constexpr uint32_t cubic_segment = 0x10000;
 constexpr uint32_t method_bits = 0x3F;
 constexpr uint32_t last_method = 25;
 
-void add_text(big_endian_writer& out, const std::string& text, size_t room)
+void add_text(BigEndianWriter& out, const std::string& text, size_t room)
 {
     out.Add(uint8_t(text.size()));
     for (size_t i = 0; i + 1 < room; i++)
@@ -46,11 +46,11 @@ void write_bytes(std::ostream& stream, const std::vector<uint8_t>& bytes)
 }
 
 // The last point is stored twice: once more as the first one, where a closed path ends.
-void add_points(big_endian_writer& out, const shape& object)
+void add_points(BigEndianWriter& out, const shape& object)
 {
     const size_t count = object.points.size();
     for (size_t i = 0; i <= count; i++) {
-        const shape_point point = count ? object.points[i % count] : shape_point{};
+        const ShapePoint point = count ? object.points[i % count] : ShapePoint{};
         const bool has_segment = count && !(object.IsOpen() && i % count + 1 == count);
         out.Add((point.flags & ~segment_kind_bits) | (has_segment ? cubic_segment : 0));
         for (const TNxPoint& place : {point.anchor, point.c1, point.c2}) {
@@ -68,9 +68,9 @@ bool read_points(std::istream& stream, shape& object, int count)
     std::vector<uint8_t> bytes(size_t(count + 1) * point_size);
     if (!read_bytes(stream, bytes))
         return false;
-    big_endian_reader in(bytes);
+    BigEndianReader in(bytes);
     object.points.resize(size_t(count));
-    for (shape_point& point : object.points) {
+    for (ShapePoint& point : object.points) {
         point.flags = in.Get<uint32_t>() & ~segment_kind_bits;
         for (TNxPoint* const place : {&point.anchor, &point.c1, &point.c2}) {
             place->x = in.Get<int32_t>();
@@ -87,7 +87,7 @@ bool read_link(std::istream& stream, shape& object)
     std::vector<uint8_t> length(2);
     if (!read_bytes(stream, length))
         return false;
-    const size_t size = big_endian_reader(length).Get<uint16_t>();
+    const size_t size = BigEndianReader(length).Get<uint16_t>();
     if (size > longest_link + 1)
         return false;
     std::string text(size + size % 2, '\0');
@@ -118,7 +118,7 @@ std::optional<StoredCounts> read_attributes(std::istream& stream, shape& object)
     if (!read_bytes(stream, block))
         return {};
     StoredCounts counts;
-    big_endian_reader in(block);
+    BigEndianReader in(block);
     if (in.Get<int16_t>() != shape_attribute_size || in.Get<int16_t>() != attribute_version)
         return {};
     counts.children = in.Get<int32_t>();
@@ -171,7 +171,7 @@ std::optional<int32_t> read_without_children(std::istream& stream, shape& object
 void write_without_children(const shape& object, std::ostream& stream)
 {
     write_bytes(stream, write_shape_attributes(object));
-    big_endian_writer out;
+    BigEndianWriter out;
     add_points(out, object);
     const std::string link(cut_to_bytes(object.link_url.GetUTF8(), longest_link));
     out.Add(uint16_t(link.empty() ? 0 : link.size() + 1));
@@ -199,7 +199,7 @@ bool read_stream(std::istream& stream, ListLink& shapes, int depth)
     std::vector<uint8_t> count(2);
     if (depth > deepest_child || !read_bytes(stream, count))
         return false;
-    for (int left = big_endian_reader(count).Get<uint16_t>(); left > 0; left--) {
+    for (int left = BigEndianReader(count).Get<uint16_t>(); left > 0; left--) {
         auto* read = new shape;
         if (!read_without_children(stream, *read) || !read_stream(stream, read->children, depth + 1)) {
             read->Release();
@@ -214,7 +214,7 @@ bool read_stream(std::istream& stream, ListLink& shapes, int depth)
 
 std::vector<uint8_t> write_shape_attributes(const shape& object)
 {
-    big_endian_writer out;
+    BigEndianWriter out;
     out.Add(int16_t(shape_attribute_size));
     out.Add(attribute_version);
     out.Add(int32_t(list_count(&object.children)));
@@ -260,7 +260,7 @@ bool read_shape_record(std::istream& stream, shape& object)
 
 void write_shape_stream(const ListLink& shapes, std::ostream& stream)
 {
-    big_endian_writer count;
+    BigEndianWriter count;
     count.Add(uint16_t(list_count(&shapes)));
     write_bytes(stream, count.bytes());
     for (const shape& object : list_members<shape>(shapes)) {

@@ -264,7 +264,7 @@ void composite_colour_run(SpanMethod method, int32_t opacity, std::span<uint32_t
         method, below.data(), below.size(), [=](size_t) { return above; }, [=](size_t) { return opacity; });
 }
 
-void composite_coverage_bitmap(const CoverageBitmap& covered, const drawing_buffer& buffer, uint32_t colour,
+void composite_coverage_bitmap(const CoverageBitmap& covered, const DrawingBuffer& buffer, uint32_t colour,
                                SpanMethod method, int32_t opacity)
 {
     const Rect common = common_rect(covered.Area(), {0, 0, to_short(buffer.rows), to_short(buffer.width)});

@@ -4,7 +4,7 @@
 #include <span>
 
 class CoverageBitmap;
-struct drawing_buffer;
+struct DrawingBuffer;
 
 // Lays colours over runs of pixels 0xTTRRGGBB, TT = 0 opaque. Opacity counts to 65536, and so does coverage, or to 255
 // where it has 8 bits.
@@ -45,7 +45,7 @@ void composite_colour_cov8(SpanMethod method, int32_t opacity, uint32_t* below, 
 void composite_colour_run(SpanMethod method, int32_t opacity, std::span<uint32_t> below, uint32_t colour);
 
 // Where both lie; the bitmap's sides count in pixels of the buffer.
-void composite_coverage_bitmap(const CoverageBitmap& covered, const drawing_buffer& buffer, uint32_t colour,
+void composite_coverage_bitmap(const CoverageBitmap& covered, const DrawingBuffer& buffer, uint32_t colour,
                                SpanMethod method, int32_t opacity);
 
 void accumulate_coverage_mask(int32_t opacity, uint8_t* mask, std::span<const int32_t> coverage);

@@ -31,7 +31,7 @@ public:
         FindTurns();
     }
 
-    std::vector<shape_point> Fit()
+    std::vector<ShapePoint> Fit()
     {
         int start = 0;
         for (int i = 1; i < m_count; ++i) {
@@ -166,7 +166,7 @@ private:
     const bool m_closed;
     const int m_count;
     std::vector<FitPoint> m_points;
-    std::vector<shape_point> m_made;
+    std::vector<ShapePoint> m_made;
 };
 
 // The curve is held against points: without any on it, a straight side could bulge.
@@ -216,7 +216,7 @@ std::vector<TNxPoint> reduce_stroke_points(std::span<const TNxPoint> points)
     return line;
 }
 
-std::vector<shape_point> fit_stroke(std::span<const TNxPoint> points, bool closed)
+std::vector<ShapePoint> fit_stroke(std::span<const TNxPoint> points, bool closed)
 {
     if (points.size() < 2)
         return {};

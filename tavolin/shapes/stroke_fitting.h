@@ -11,4 +11,4 @@
 std::vector<TNxPoint> reduce_stroke_points(std::span<const TNxPoint> points);
 
 // At least two points. The end of a closed one is its beginning, and is not repeated.
-std::vector<shape_point> fit_stroke(std::span<const TNxPoint> points, bool closed);
+std::vector<ShapePoint> fit_stroke(std::span<const TNxPoint> points, bool closed);

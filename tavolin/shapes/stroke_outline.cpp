@@ -28,7 +28,7 @@ struct Segment {
 class LineOutliner
 {
 public:
-    LineOutliner(const line_style& style, ArcPrecision precision) : m_style(style), m_radius(style.width / 2)
+    LineOutliner(const LineStyle& style, ArcPrecision precision) : m_style(style), m_radius(style.width / 2)
     {
         const double pixels = m_radius / 65536, tolerance = precision == ArcPrecision::HitTest ? 2 : 0.5;
         const int steps = pixels > 0 ? int(2 * pi / std::sqrt(tolerance / pixels)) : 0;
@@ -57,8 +57,8 @@ public:
         m_right.push_back(m_right.front());
     }
 
-    outline_polygon& Left() { return m_left; }
-    outline_polygon& Right() { return m_right; }
+    OutlinePolygon& Left() { return m_left; }
+    OutlinePolygon& Right() { return m_right; }
 
 private:
     static Segment SegmentBetween(PlanePoint from, PlanePoint to)
@@ -103,8 +103,8 @@ private:
         }
         const bool turns_left = turn < 0;
         const double side = turns_left ? -1 : 1; // of the outer one: 1 left
-        outline_polygon& outer = turns_left ? m_right : m_left;
-        outline_polygon& inner = turns_left ? m_left : m_right;
+        OutlinePolygon& outer = turns_left ? m_right : m_left;
+        OutlinePolygon& inner = turns_left ? m_left : m_right;
         const PlanePoint first = before.ToLeft(m_radius) * side, last = after.ToLeft(m_radius) * side;
 
         // Where a line turns back on itself, its sides never meet.
@@ -131,7 +131,7 @@ private:
     }
 
     // The points between both ends of an arc.
-    void AddArc(outline_polygon& side, PlanePoint centre, double from, double turn) const
+    void AddArc(OutlinePolygon& side, PlanePoint centre, double from, double turn) const
     {
         const int steps = std::max(1, int(std::abs(turn) / m_step + 0.5));
         for (int i = 1; i < steps; ++i) {
@@ -140,20 +140,20 @@ private:
         }
     }
 
-    static void Add(outline_polygon& side, PlanePoint point) { side.push_back(point_of(point)); }
+    static void Add(OutlinePolygon& side, PlanePoint point) { side.push_back(point_of(point)); }
 
-    const line_style m_style;
+    const LineStyle m_style;
     const double m_radius;
     double m_step; // of arcs
-    outline_polygon m_left, m_right;
+    OutlinePolygon m_left, m_right;
 };
 
 // An open line gives `left` alone.
 struct Sides {
-    outline_polygon left, right;
+    OutlinePolygon left, right;
 };
 
-Sides sides_of(std::span<const TNxPoint> line, bool closed, line_style style, ArcPrecision precision)
+Sides sides_of(std::span<const TNxPoint> line, bool closed, LineStyle style, ArcPrecision precision)
 {
     if (closed && line.size() == 3) { // there and back: it has no inner side
         line = line.first(2);
@@ -170,7 +170,7 @@ Sides sides_of(std::span<const TNxPoint> line, bool closed, line_style style, Ar
     return sides;
 }
 
-frisket* path_of(outline_polygon polygon)
+frisket* path_of(OutlinePolygon polygon)
 {
     auto* path = new frisket;
     path->flags = frisket_flag::winding | frisket_flag::active;
@@ -182,11 +182,11 @@ frisket* path_of(outline_polygon polygon)
 
 } // namespace
 
-std::vector<outline_polygon> stroke_outline(std::span<const TNxPoint> line, bool closed, const line_style& style,
-                                            ArcPrecision precision)
+std::vector<OutlinePolygon> stroke_outline(std::span<const TNxPoint> line, bool closed, const LineStyle& style,
+                                           ArcPrecision precision)
 {
     Sides sides = sides_of(line, closed, style, precision);
-    std::vector<outline_polygon> polygons;
+    std::vector<OutlinePolygon> polygons;
     if (!sides.left.empty())
         polygons.push_back(std::move(sides.left));
     if (!sides.right.empty()) {
@@ -196,7 +196,7 @@ std::vector<outline_polygon> stroke_outline(std::span<const TNxPoint> line, bool
     return polygons;
 }
 
-frisket* stroke_outline_frisket(std::span<const TNxPoint> line, bool closed, const line_style& style)
+frisket* stroke_outline_frisket(std::span<const TNxPoint> line, bool closed, const LineStyle& style)
 {
     Sides sides = sides_of(line, closed, style, ArcPrecision::Drawing);
     if (sides.left.empty())

@@ -13,7 +13,7 @@ struct frisket;
 enum class LineCap { Butt = 0, Round = 1, Square = 2 };
 enum class LineJoin { Miter = 0, Round = 1, Bevel = 2 };
 
-struct line_style {
+struct LineStyle {
     Fixed width = 0x10000;
     LineCap cap = LineCap::Butt;
     LineJoin join = LineJoin::Miter;
@@ -25,10 +25,10 @@ enum class ArcPrecision { Drawing, HitTest };
 
 // Closed polygons, whose last point repeats the first; filled by the nonzero rule they cover the line. An open line
 // gives one, a closed one, whose last point repeats its first, two: one for either side.
-using outline_polygon = std::vector<TNxPoint>;
-std::vector<outline_polygon> stroke_outline(std::span<const TNxPoint> line, bool closed, const line_style& style,
-                                            ArcPrecision precision = ArcPrecision::Drawing);
+using OutlinePolygon = std::vector<TNxPoint>;
+std::vector<OutlinePolygon> stroke_outline(std::span<const TNxPoint> line, bool closed, const LineStyle& style,
+                                           ArcPrecision precision = ArcPrecision::Drawing);
 
 // The same as a picked path of the selection; of a closed line the inner side is its hole. Null when the line has no
 // length. The caller owns it.
-frisket* stroke_outline_frisket(std::span<const TNxPoint> line, bool closed, const line_style& style);
+frisket* stroke_outline_frisket(std::span<const TNxPoint> line, bool closed, const LineStyle& style);

@@ -29,7 +29,7 @@ bool share_area(const TNxRect& a, const TNxRect& b)
     return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
 }
 
-TNxRect control_bounds(const curve_segment& segment)
+TNxRect control_bounds(const CurveSegment& segment)
 {
     TNxRect bounds;
     bounds.SetInvalid();
@@ -38,7 +38,7 @@ TNxRect control_bounds(const curve_segment& segment)
     return bounds;
 }
 
-PlanePoint place_on(const curve_segment& curve, double t)
+PlanePoint place_on(const CurveSegment& curve, double t)
 {
     const double s = 1 - t;
     if (curve.IsStraight())
@@ -47,7 +47,7 @@ PlanePoint place_on(const curve_segment& curve, double t)
            plane_point(curve.c2) * (3 * s * t * t) + plane_point(curve.end) * (t * t * t);
 }
 
-PlanePoint direction_on(const curve_segment& curve, double t)
+PlanePoint direction_on(const CurveSegment& curve, double t)
 {
     const double s = 1 - t;
     if (curve.IsStraight())
@@ -58,7 +58,7 @@ PlanePoint direction_on(const curve_segment& curve, double t)
 }
 
 struct CurvePair {
-    const curve_segment &one, &other;
+    const CurveSegment &one, &other;
     double t = 0, u = 0; // where they meet
 
     // From the chords to the curves themselves.
@@ -81,9 +81,9 @@ struct CurvePair {
     }
 };
 
-std::optional<CurvePair> crossing_of(const curve_segment& one, const curve_segment& other)
+std::optional<CurvePair> crossing_of(const CurveSegment& one, const CurveSegment& other)
 {
-    const std::vector<curve_vertex> line = flatten_segment(one, fine), other_line = flatten_segment(other, fine);
+    const std::vector<CurveVertex> line = flatten_segment(one, fine), other_line = flatten_segment(other, fine);
     for (size_t i = 1; i < line.size(); ++i)
         for (size_t k = 1; k < other_line.size(); ++k) {
             const PlanePoint from = plane_point(line[i - 1].point), other_from = plane_point(other_line[k - 1].point);
@@ -96,7 +96,7 @@ std::optional<CurvePair> crossing_of(const curve_segment& one, const curve_segme
             const double other_part = cross(other_from - from, step) / area;
             if (part < 0 || part > 1 || other_part < 0 || other_part > 1)
                 continue;
-            const auto t_at = [](const curve_vertex& a, const curve_vertex& b, double within) {
+            const auto t_at = [](const CurveVertex& a, const CurveVertex& b, double within) {
                 return (a.t + within * (b.t - a.t)) / whole;
             };
             CurvePair found = {one, other, t_at(line[i - 1], line[i], part),
@@ -111,12 +111,12 @@ std::optional<CurvePair> crossing_of(const curve_segment& one, const curve_segme
 std::optional<Crossing> find_crossing(const shape& one, const shape& other)
 {
     for (int i = 0; i < segment_count(one); ++i) {
-        const curve_segment segment = outline_segment(one, i);
+        const CurveSegment segment = outline_segment(one, i);
         const TNxRect area = control_bounds(segment);
         if (!share_area(area, other.extent))
             continue;
         for (int k = 0; k < segment_count(other); ++k) {
-            const curve_segment other_segment = outline_segment(other, k);
+            const CurveSegment other_segment = outline_segment(other, k);
             if (!share_area(area, control_bounds(other_segment)))
                 continue;
             if (const std::optional<CurvePair> found = crossing_of(segment, other_segment))

@@ -151,7 +151,7 @@ private:
 
     void ChoosePlace()
     {
-        file_choice choice;
+        FileChoice choice;
         choice.types = {sketchbook_type};
         choice.type = sketchbook_type;
         choice.title = StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Save SketchBook Title");

@@ -509,7 +509,7 @@ bool open_sketchbook_file(const std::wstring& path)
 
 bool open_sketchbook_dialog()
 {
-    file_choice choice;
+    FileChoice choice;
     choice.types = {sketchbook_type};
     choice.type = sketchbook_type;
     choice.title = dialog_text(L"Open Book Title");
@@ -522,7 +522,7 @@ bool save_sketchbook_as_dialog()
     Sketchbook& book = get_sketchbook();
     if (!book.IsOpen())
         return false;
-    file_choice choice;
+    FileChoice choice;
     choice.types = {sketchbook_type};
     choice.type = sketchbook_type;
     choice.title = dialog_text(L"Save SketchBook Title");

@@ -79,7 +79,7 @@ void DTCurveTransformation::SetCurveDefault()
 void DTCurveTransformation::TranslateCurve(PlanePoint by)
 {
     m_origin = m_origin + by;
-    for (curve_node& node : m_nodes) {
+    for (CurveNode& node : m_nodes) {
         node.c1 = node.c1 + by;
         node.c2 = node.c2 + by;
         node.end = node.end + by;
@@ -91,7 +91,7 @@ void DTCurveTransformation::TranslateCurve(PlanePoint by)
 void DTCurveTransformation::ScaleCurve(double factor)
 {
     const auto scaled = [&](PlanePoint point) { return m_origin + (point - m_origin) * factor; };
-    for (curve_node& node : m_nodes) {
+    for (CurveNode& node : m_nodes) {
         node.c1 = scaled(node.c1);
         node.c2 = scaled(node.c2);
         node.end = scaled(node.end);
@@ -107,7 +107,7 @@ bool DTCurveTransformation::RotateCurve(double radians)
     if (m_angle < 0)
         m_angle += full_turn;
     const auto turned = [&](PlanePoint point) { return m_origin + (point - m_origin).Turned(radians); };
-    for (curve_node& node : m_nodes) {
+    for (CurveNode& node : m_nodes) {
         node.c1 = turned(node.c1);
         node.c2 = turned(node.c2);
         node.end = turned(node.end);
@@ -166,13 +166,13 @@ void DTCurveTransformation::MoveAnchor(int key, PlanePoint to)
 {
     const PlanePoint by = to - StartOf(size_t(key));
     if (key > 0) {
-        curve_node& arriving = m_nodes[size_t(key) - 1];
+        CurveNode& arriving = m_nodes[size_t(key) - 1];
         arriving.end = to;
         arriving.c2 = arriving.c2 + by;
     } else
         m_origin = to;
     if (size_t(key) < m_nodes.size()) {
-        curve_node& leaving = m_nodes[size_t(key)];
+        CurveNode& leaving = m_nodes[size_t(key)];
         leaving.c1 = leaving.c1 + by;
     }
 }
@@ -184,7 +184,7 @@ void DTCurveTransformation::MoveControl(bool leaving, PlanePoint to, HandleMove 
         (leaving ? m_nodes[anchor].c1 : m_nodes[anchor - 1].c2) = to;
         return;
     }
-    curve_node& before = m_nodes[anchor - 1];
+    CurveNode& before = m_nodes[anchor - 1];
     PlanePoint& moved = leaving ? m_nodes[anchor].c1 : before.c2;
     PlanePoint& other = leaving ? before.c2 : m_nodes[anchor].c1;
     if (how.toggles)
@@ -215,7 +215,7 @@ int DTCurveTransformation::InsertCurvePoint(PlanePoint point, double tolerance)
     }
 
     if (hit == m_vertices.size()) { // nothing near: on to the point
-        curve_node added;
+        CurveNode added;
         added.end = point;
         added.kind = CurveNodeKind::Smooth;
         if (m_nodes.empty()) {
@@ -230,7 +230,7 @@ int DTCurveTransformation::InsertCurvePoint(PlanePoint point, double tolerance)
         return int(m_nodes.size());
     }
 
-    const auto piece = std::ranges::upper_bound(m_nodes, hit, {}, &curve_node::last_vertex);
+    const auto piece = std::ranges::upper_bound(m_nodes, hit, {}, &CurveNode::last_vertex);
     const size_t index = size_t(piece - m_nodes.begin());
     const double begin = m_lengths[index == 0 ? 0 : m_nodes[index - 1].last_vertex];
     const double length = m_lengths[piece->last_vertex] - begin;
@@ -238,7 +238,7 @@ int DTCurveTransformation::InsertCurvePoint(PlanePoint point, double tolerance)
     const auto part = [u](PlanePoint a, PlanePoint b) { return a * (1 - u) + b * u; };
     const PlanePoint first = part(StartOf(index), piece->c1), inner = part(piece->c1, piece->c2),
                      last = part(piece->c2, piece->end);
-    curve_node added;
+    CurveNode added;
     added.c1 = first;
     added.c2 = part(first, inner);
     added.kind = CurveNodeKind::Smooth;
@@ -271,12 +271,12 @@ bool DTCurveTransformation::DeleteCurvePoint(int key)
     return true;
 }
 
-void DTCurveTransformation::WriteCurveRecord(big_endian_writer& record) const
+void DTCurveTransformation::WriteCurveRecord(BigEndianWriter& record) const
 {
     record.Add(uint32_t(m_nodes.size()));
     record.Add(float(m_angle));
     record.Add(m_centering);
-    for (const curve_node& node : m_nodes) {
+    for (const CurveNode& node : m_nodes) {
         for (const PlanePoint point : {node.c1, node.c2, node.end}) {
             const PlanePoint stored = (point - m_origin).Turned(-m_angle);
             record.Add(float(stored.x));
@@ -286,7 +286,7 @@ void DTCurveTransformation::WriteCurveRecord(big_endian_writer& record) const
     }
 }
 
-bool DTCurveTransformation::ReadCurveRecord(big_endian_reader& record)
+bool DTCurveTransformation::ReadCurveRecord(BigEndianReader& record)
 {
     const uint32_t count = record.Get<uint32_t>();
     const float angle = record.GetFloat(), centering = record.GetFloat();
@@ -296,9 +296,9 @@ bool DTCurveTransformation::ReadCurveRecord(big_endian_reader& record)
         usable &= std::abs(x) <= farthest && std::abs(y) <= farthest; // not true of what is no number
         return PlanePoint{x, y};
     };
-    std::vector<curve_node> nodes;
+    std::vector<CurveNode> nodes;
     for (uint32_t i = 0; usable && i < count; ++i) {
-        curve_node& node = nodes.emplace_back();
+        CurveNode& node = nodes.emplace_back();
         node.c1 = read_point();
         node.c2 = read_point();
         node.end = read_point();
@@ -326,7 +326,7 @@ void DTCurveTransformation::RebuildPolyline()
     m_tangents = {{1, 0}};
     m_lengths = {first_length};
     for (size_t i = 0; i < m_nodes.size(); ++i) {
-        curve_node& node = m_nodes[i];
+        CurveNode& node = m_nodes[i];
         SubdivideBezier(StartOf(i), node.c1, node.c2, node.end, 0);
         node.last_vertex = m_vertices.size() - 1;
     }

@@ -6,8 +6,8 @@
 #include <optional>
 #include <vector>
 
-class big_endian_reader;
-class big_endian_writer;
+class BigEndianReader;
+class BigEndianWriter;
 
 // How letters stand on the line below a text.
 enum class CurveMode : int32_t {
@@ -19,7 +19,7 @@ enum class CurveMode : int32_t {
 enum class CurveNodeKind : int32_t { Plain = 0, Smooth = 1, Corner = 2 };
 
 // A piece of the curve: from the end of the piece before to `end`.
-struct curve_node {
+struct CurveNode {
     PlanePoint c1, c2, end;
     CurveNodeKind kind = CurveNodeKind::Plain; // of the joint at `end`
     size_t last_vertex = 0;                    // where the piece ends in the chain of lines
@@ -47,7 +47,7 @@ public:
     // --- The curve
     PlanePoint Origin() const { return m_origin; }
     double Angle() const { return m_angle; } // 0 to 2 pi
-    const std::vector<curve_node>& Nodes() const { return m_nodes; }
+    const std::vector<CurveNode>& Nodes() const { return m_nodes; }
     const std::vector<PlanePoint>& Vertices() const { return m_vertices; } // lines that look like the curve
     void SetCurveDefault();
     void TranslateCurve(PlanePoint by);
@@ -73,8 +73,8 @@ public:
     // --- As documents and scripts keep it: without its place, and not turned
     static constexpr size_t most_nodes = 4096;
     size_t CurveRecordSize() const { return 12 + 28 * m_nodes.size(); }
-    void WriteCurveRecord(big_endian_writer& record) const;
-    bool ReadCurveRecord(big_endian_reader& record); // false: unusable, and nothing changed
+    void WriteCurveRecord(BigEndianWriter& record) const;
+    bool ReadCurveRecord(BigEndianReader& record); // false: unusable, and nothing changed
 
 private:
     static constexpr double first_length = 1; // the curve's start counts as one unit along it
@@ -89,7 +89,7 @@ private:
     void AddVertex(PlanePoint point);
 
     PlanePoint m_origin;
-    std::vector<curve_node> m_nodes;
+    std::vector<CurveNode> m_nodes;
     double m_angle = 0;
     CurveMode m_mode = CurveMode::Straight;
     float m_centering = 0;

@@ -144,7 +144,7 @@ private:
     void Apply() { SetFont(ChosenFont()); }
     static void SetFont(TNxFont* font)
     {
-        change_text_style([=](text_style& style) { style.font = font; });
+        change_text_style([=](LetterStyle& style) { style.font = font; });
     }
 
     const std::vector<std::vector<TNxFont*>> m_families;

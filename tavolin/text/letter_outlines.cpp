@@ -14,16 +14,16 @@ class OutlineTracer
 public:
     explicit OutlineTracer(TNxFont& font) : m_scale(units_per_em / font.GetSize()) {}
 
-    letter_outline Trace(TNxFont& font, wchar_t letter)
+    LetterOutline Trace(TNxFont& font, wchar_t letter)
     {
         TNxCharacterMetrics metrics;
         const int32_t result =
             font.BuildOutlineWith({MoveTo, LineTo, QuadraticTo, CubicTo, Close}, letter, metrics, this);
         m_outline.advance = metrics.horizontalAdvance * m_scale;
         m_outline.is_missing = result != kNxGood || (m_outline.contours.empty() && m_outline.advance == 0);
-        for (const letter_contour& contour : m_outline.contours) {
+        for (const LetterContour& contour : m_outline.contours) {
             m_outline.bounds.Add(contour.start);
-            for (const outline_piece& piece : contour.pieces)
+            for (const OutlinePiece& piece : contour.pieces)
                 for (const PlanePoint point : {piece.c1, piece.c2, piece.end})
                     m_outline.bounds.Add(point);
         }
@@ -76,19 +76,19 @@ private:
     }
 
     const double m_scale;
-    letter_outline m_outline;
-    letter_contour m_current;
+    LetterOutline m_outline;
+    LetterContour m_current;
     PlanePoint m_last;
 };
 
 } // namespace
 
-const letter_outline& outline_of_letter(TNxFont& font, wchar_t letter)
+const LetterOutline& outline_of_letter(TNxFont& font, wchar_t letter)
 {
-    static std::map<std::pair<const TNxFont*, wchar_t>, std::unique_ptr<letter_outline>> traced;
-    std::unique_ptr<letter_outline>& known = traced[{&font, letter}];
+    static std::map<std::pair<const TNxFont*, wchar_t>, std::unique_ptr<LetterOutline>> traced;
+    std::unique_ptr<LetterOutline>& known = traced[{&font, letter}];
     if (!known)
-        known = std::make_unique<letter_outline>(OutlineTracer(font).Trace(font, letter));
+        known = std::make_unique<LetterOutline>(OutlineTracer(font).Trace(font, letter));
     return *known;
 }
 

@@ -9,24 +9,24 @@ class TNxFont;
 // Letters are laid out in units of which an em has 36, whatever the size of the text.
 inline constexpr double units_per_em = 36;
 
-struct outline_piece {
+struct OutlinePiece {
     PlanePoint c1, c2, end;
 };
-struct letter_contour {
+struct LetterContour {
     PlanePoint start; // and end
-    std::vector<outline_piece> pieces;
+    std::vector<OutlinePiece> pieces;
 };
 
 // From the letter's place on its baseline.
-struct letter_outline {
-    std::vector<letter_contour> contours; // none for a blank
-    text_rect bounds;                     // of all points, control points too
+struct LetterOutline {
+    std::vector<LetterContour> contours; // none for a blank
+    TextRect bounds;                     // of all points, control points too
     double advance = 0;
     bool is_missing = false; // the font does not have it
 };
 
 // Traced once for each font. Valid for as long as the program runs.
-const letter_outline& outline_of_letter(TNxFont& font, wchar_t letter);
+const LetterOutline& outline_of_letter(TNxFont& font, wchar_t letter);
 
 // What a pair of letters adds to the distance between them, in ems.
 double kerning_between(TNxFont& font, wchar_t first, wchar_t second);

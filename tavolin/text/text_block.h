@@ -16,7 +16,7 @@ struct text_cruiser;
 bool text_is_empty(const text_block& text);
 
 // Draws the text over what the buffer holds, inside `clip`, which is in the buffer's pixels.
-void render_text_into_buffer(const text_block& text, const drawing_buffer& buffer, const drawing_transform& transform,
+void render_text_into_buffer(const text_block& text, const DrawingBuffer& buffer, const DrawingTransform& transform,
                              const Rect& clip, DrawingTarget target);
 
 void offset_text(text_block& text, int dh, int dv);
@@ -34,12 +34,12 @@ void text_set_string(text_block& text, const TNxStringUTF8& string);
 text_cruiser* new_text_layer(TNxPoint position, canvas* document);
 
 // What of a text lies at a picture point, 16.16: how much of the pixel it covers, 0 to 255.
-struct text_hit {
+struct TextHit {
     uint8_t letters = 0;
     uint8_t shadow = 0;
     bool shadow_inside = false; // it shows within the letters
 };
-text_hit text_hit_test(const text_block& text, TNxPoint point);
+TextHit text_hit_test(const text_block& text, TNxPoint point);
 
 // Moves the shadow away from its letters, from the press until the release, as an undo step.
 void drag_text_shadow(text_cruiser& object, const EventRecord& press);

@@ -55,10 +55,10 @@ struct TextSliderRow {
     float step;      // values are multiples of it
     bool by_factors; // small values need finer steps
     float (*read)();
-    void (*write)(text_style& style, float value);
+    void (*write)(LetterStyle& style, float value);
 };
 
-template <float text_style::*value>
+template <float LetterStyle::*value>
 constexpr TextSliderRow style_slider(const wchar_t* title, int16_t object, Unit unit, float least, float greatest,
                                      float step, bool by_factors = false)
 {
@@ -70,10 +70,10 @@ constexpr TextSliderRow style_slider(const wchar_t* title, int16_t object, Unit 
             step,
             by_factors,
             [] { return text_tool_style().*value; },
-            [](text_style& style, float wanted) { style.*value = wanted; }};
+            [](LetterStyle& style, float wanted) { style.*value = wanted; }};
 }
 
-template <float text_effect::*value>
+template <float TextEffect::*value>
 constexpr TextSliderRow effect_slider(const wchar_t* title, int16_t object, Unit unit, float greatest, float step)
 {
     return {title,
@@ -84,8 +84,8 @@ constexpr TextSliderRow effect_slider(const wchar_t* title, int16_t object, Unit
             step,
             false,
             [] { return shown_text_effect().*value; },
-            [](text_style& style, float wanted) {
-                text_effect& effect = text_settings_for() == TextPart::Fill ? style.fill : style.shadow;
+            [](LetterStyle& style, float wanted) {
+                TextEffect& effect = text_settings_for() == TextPart::Fill ? style.fill : style.shadow;
                 effect.*value = wanted;
             }};
 }
@@ -93,29 +93,29 @@ constexpr TextSliderRow effect_slider(const wchar_t* title, int16_t object, Unit
 class TextSlider : public SliderItem
 {
 public:
-    explicit TextSlider(const TextSliderRow& row) : SliderItem(controls_text(row.title), row.object), row(row) {}
+    explicit TextSlider(const TextSliderRow& row) : SliderItem(controls_text(row.title), row.object), m_row(row) {}
 
 protected:
     NumberScale Scale() const override
     {
-        const NumberForm form = row.unit == Unit::Percent   ? NumberForm::Percent
-                                : row.unit == Unit::Degrees ? NumberForm::Degrees
-                                                            : NumberForm::Number;
-        return {row.least, row.greatest, form, row.by_factors ? NumberScale::Way::ByFactors : NumberScale::Way::Even,
-                row.step};
+        const NumberForm form = m_row.unit == Unit::Percent   ? NumberForm::Percent
+                                : m_row.unit == Unit::Degrees ? NumberForm::Degrees
+                                                              : NumberForm::Number;
+        return {m_row.least, m_row.greatest, form,
+                m_row.by_factors ? NumberScale::Way::ByFactors : NumberScale::Way::Even, m_row.step};
     }
-    float Number() const override { return row.read(); }
-    std::wstring ValueText() const override { return value_text(row.read(), row.unit); }
+    float Number() const override { return m_row.read(); }
+    std::wstring ValueText() const override { return value_text(m_row.read(), m_row.unit); }
     void Change(float number) override { Write(number, ChangeStage::Live); }
-    void Finish() override { Write(row.read(), ChangeStage::Final); }
+    void Finish() override { Write(m_row.read(), ChangeStage::Final); }
 
 private:
     void Write(float value, ChangeStage stage) const
     {
-        change_text_style([&](text_style& style) { row.write(style, value); }, stage);
+        change_text_style([&](LetterStyle& style) { m_row.write(style, value); }, stage);
     }
 
-    const TextSliderRow row;
+    const TextSliderRow m_row;
 };
 
 constexpr float degree = float(std::numbers::pi / 180);
@@ -127,17 +127,17 @@ constexpr TextSliderRow point_size = {L"Size",
                                       0.5f,
                                       true,
                                       [] { return text_tool_style().LetterSize(); },
-                                      [](text_style& style, float size) { style.SetLetterSize(size); }};
+                                      [](LetterStyle& style, float size) { style.SetLetterSize(size); }};
 constexpr TextSliderRow tracking =
-    style_slider<&text_style::tracking>(L"Tracking", objects::text_tracking, Unit::Ems, -0.5f, 2, 0.01f);
+    style_slider<&LetterStyle::tracking>(L"Tracking", objects::text_tracking, Unit::Ems, -0.5f, 2, 0.01f);
 constexpr TextSliderRow leading =
-    style_slider<&text_style::leading>(L"Leading", objects::text_leading, Unit::Ems, 0.1f, 4, 0.05f);
+    style_slider<&LetterStyle::leading>(L"Leading", objects::text_leading, Unit::Ems, 0.1f, 4, 0.05f);
 constexpr TextSliderRow centering =
-    style_slider<&text_style::centering>(L"Centering", objects::text_curve_centering, Unit::Percent, 0, 1, 0.01f);
+    style_slider<&LetterStyle::centering>(L"Centering", objects::text_curve_centering, Unit::Percent, 0, 1, 0.01f);
 constexpr TextSliderRow opacity =
-    effect_slider<&text_effect::opacity>(L"Opacity", objects::text_opacity, Unit::Percent, 1, 0.01f);
-constexpr TextSliderRow blur = effect_slider<&text_effect::blur>(L"Blur", objects::text_blur, Unit::Pixels, 100, 0.5f);
-constexpr TextSliderRow blur_direction = effect_slider<&text_effect::motion_direction>(
+    effect_slider<&TextEffect::opacity>(L"Opacity", objects::text_opacity, Unit::Percent, 1, 0.01f);
+constexpr TextSliderRow blur = effect_slider<&TextEffect::blur>(L"Blur", objects::text_blur, Unit::Pixels, 100, 0.5f);
+constexpr TextSliderRow blur_direction = effect_slider<&TextEffect::motion_direction>(
     L"Blur Direction", objects::text_blur_direction, Unit::Degrees, 360 * degree, degree);
 
 // --- Choices; the greatest number comes first
@@ -163,7 +163,7 @@ std::unique_ptr<PaletteItem> make_align_choice()
 {
     return make_choice(L"Align", objects::text_align, {L"Left", L"Centre", L"Right"},
                        {[] { return int16_t(std::min(text_tool_style().justification, 2)); },
-                        [](int16_t how) { change_text_style([=](text_style& style) { style.Justify(how); }); }});
+                        [](int16_t how) { change_text_style([=](LetterStyle& style) { style.Justify(how); }); }});
 }
 
 std::unique_ptr<PaletteItem> make_shadow_choice()
@@ -178,7 +178,7 @@ std::unique_ptr<PaletteItem> make_curve_choice()
     return make_choice(
         L"Curve", objects::text_curve_style, {L"Straight", L"Upright", L"Turning"},
         {[] { return int16_t(text_tool_style().curve_mode); },
-         [](int16_t mode) { change_text_style([=](text_style& style) { style.curve_mode = CurveMode(mode); }); }});
+         [](int16_t mode) { change_text_style([=](LetterStyle& style) { style.curve_mode = CurveMode(mode); }); }});
 }
 
 std::unique_ptr<PaletteItem> make_blur_choice()
@@ -186,7 +186,7 @@ std::unique_ptr<PaletteItem> make_blur_choice()
     return make_choice(
         L"Blur Kind", objects::text_directional_blur, {L"All Around", L"Directional"},
         {[] { return int16_t(shown_text_effect().blur_method != 0); },
-         [](int16_t method) { change_text_effect([=](text_effect& effect) { effect.blur_method = method; }); }});
+         [](int16_t method) { change_text_effect([=](TextEffect& effect) { effect.blur_method = method; }); }});
 }
 
 class TextMethodPopUp : public MethodPopUp
@@ -198,7 +198,7 @@ protected:
     int16_t Method() const override { return shown_text_effect().composite_method; }
     void Choose(int16_t method) override
     {
-        change_text_effect([=](text_effect& effect) { effect.composite_method = method; });
+        change_text_effect([=](TextEffect& effect) { effect.composite_method = method; });
     }
 };
 
@@ -255,7 +255,7 @@ protected:
         }
         TNxFont* const font = find_text_font(TNxStringUTF8(chosen.name));
         select_font_in_menu(font);
-        change_text_style([=](text_style& style) { style.font = font; });
+        change_text_style([=](LetterStyle& style) { style.font = font; });
     }
 
 private:

@@ -65,9 +65,9 @@ bool has_visible_shadow(const text_block& text)
 }
 
 // Without its letters a text shows no shadow, either.
-text_effect shown_shadow(const text_style& style)
+TextEffect shown_shadow(const LetterStyle& style)
 {
-    text_effect shadow = style.shadow;
+    TextEffect shadow = style.shadow;
     if (style.fill.opacity == 0)
         shadow.opacity = 0;
     return shadow;
@@ -75,7 +75,7 @@ text_effect shown_shadow(const text_style& style)
 
 // `write`(pixels, row length, area) gives them their coverage, and may give them other colours than the effect's.
 template <class Write>
-layer* new_layer_of(const text_block& text, const text_effect& effect, const text_rect& bounds, const Write& write)
+layer* new_layer_of(const text_block& text, const TextEffect& effect, const TextRect& bounds, const Write& write)
 {
     constexpr int band_rows = 64;
     const Rect area = bounds.Pixels();
@@ -99,7 +99,7 @@ layer* new_layer_of(const text_block& text, const text_effect& effect, const tex
     return made;
 }
 
-layer* render_part(const text_block& text, TextPart part, const text_effect& effect, const text_rect& bounds)
+layer* render_part(const text_block& text, TextPart part, const TextEffect& effect, const TextRect& bounds)
 {
     return new_layer_of(text, effect, bounds, [&](uint32_t* pixels, int row_length, const Rect& area) {
         write_text_coverage(text, part, pixels, row_length, area);
@@ -109,15 +109,15 @@ layer* render_part(const text_block& text, TextPart part, const text_effect& eff
 // --- A shadow inside colours a part of each letter. As layers of their own both have soft edges, through which what
 // lies below would shine less than through the text.
 
-bool has_normal_parts(const text_style& style)
+bool has_normal_parts(const LetterStyle& style)
 {
     return is_normal_method(style.fill.composite_method) && is_normal_method(style.shadow.composite_method);
 }
 
 struct ShadowInside {
-    const text_effect &letters, &shadow;
+    const TextEffect &letters, &shadow;
 
-    explicit ShadowInside(const text_style& style) : letters(style.fill), shadow(style.shadow) {}
+    explicit ShadowInside(const LetterStyle& style) : letters(style.fill), shadow(style.shadow) {}
 
     float Opacity() const { return shadow.opacity * letters.opacity; }
 
@@ -152,7 +152,7 @@ void leave_room_for_shadow(const layer& letters, const layer& shadow, const Shad
 layer* render_shadow(const text_block& text, layer* letters)
 {
     const bool inside = text.style.shadow_method == TextShadow::Inside;
-    text_rect area = text_shadow_bounds(text);
+    TextRect area = text_shadow_bounds(text);
     if (inside)
         area.Add(text_fill_bounds(text));
     layer* const made = render_part(text, TextPart::Shadow, shown_shadow(text.style), area);
@@ -185,9 +185,9 @@ layer* render_split_part(const text_block& text, TextPart part)
                         });
 }
 
-owned_cruiser<cruiser> grouped(owned_cruiser<cruiser> below, owned_cruiser<cruiser> above, const TNxStringUTF8& name)
+OwnedCruiser<cruiser> grouped(OwnedCruiser<cruiser> below, OwnedCruiser<cruiser> above, const TNxStringUTF8& name)
 {
-    owned_cruiser<cruiser_group> group(new_cruiser_group());
+    OwnedCruiser<cruiser_group> group(new_cruiser_group());
     if (!group)
         return nullptr;
     group->name = name;
@@ -203,14 +203,14 @@ owned_cruiser<cruiser> grouped(owned_cruiser<cruiser> below, owned_cruiser<cruis
 enum class Overlaps { StayTwoShapes, BecomeOneWhereItShows };
 
 struct ShapeLook {
-    const text_effect& effect;
+    const TextEffect& effect;
     PlanePoint offset;
     Overlaps overlaps;
 };
 
-owned_cruiser<shape> outline_as_shape(const letter_contour& contour, const ShapeLook& look)
+OwnedCruiser<shape> outline_as_shape(const LetterContour& contour, const ShapeLook& look)
 {
-    owned_cruiser<shape> made(new shape);
+    OwnedCruiser<shape> made(new shape);
     made->flags = shape_flag::filled | uint32_t(look.effect.composite_method) << shape_flag::fill_method_shift;
     made->fill_color = look.effect.colour;
     made->fill_opacity = fixed_opacity(look.effect.opacity);
@@ -219,7 +219,7 @@ owned_cruiser<shape> outline_as_shape(const letter_contour& contour, const Shape
     made->cap_and_join = 1;
     made->render_mode = 104; // made of a letter
     PlanePoint from = contour.start;
-    for (const outline_piece& piece : contour.pieces) {
+    for (const OutlinePiece& piece : contour.pieces) {
         if (made->points.size() == shape::most_points)
             break;
         made->points.push_back({0, fixed_point(from + look.offset), fixed_point(piece.c1 + look.offset),
@@ -237,20 +237,20 @@ double area_of(const shape& outline)
 
 // A hole runs the other way than what it lies in. Whatever order the font has, each outline goes into the narrowest
 // one of the other kind around it.
-std::vector<owned_cruiser<shape>> nested_shapes(const drawn_letter& letter, const ShapeLook& look)
+std::vector<OwnedCruiser<shape>> nested_shapes(const DrawnLetter& letter, const ShapeLook& look)
 {
-    std::vector<owned_cruiser<shape>> outlines;
-    for (const letter_contour& contour : letter.contours)
-        if (owned_cruiser<shape> outline = outline_as_shape(contour, look); area_of(*outline) > 0)
+    std::vector<OwnedCruiser<shape>> outlines;
+    for (const LetterContour& contour : letter.contours)
+        if (OwnedCruiser<shape> outline = outline_as_shape(contour, look); area_of(*outline) > 0)
             outlines.push_back(std::move(outline)); // fonts mark places by outlines of one point
-    std::ranges::stable_sort(outlines, std::greater(), [](const owned_cruiser<shape>& one) { return area_of(*one); });
+    std::ranges::stable_sort(outlines, std::greater(), [](const OwnedCruiser<shape>& one) { return area_of(*one); });
     std::vector<shape*> holders(outlines.size(), nullptr);
     for (size_t i = 0; i < outlines.size(); ++i)
         for (size_t around = i; around-- > 0 && !holders[i];)
             if (is_clockwise(*outlines[around]) != is_clockwise(*outlines[i]) &&
                 point_in_shape_fill(outlines[i]->points.front().anchor, *outlines[around]))
                 holders[i] = outlines[around].get();
-    std::vector<owned_cruiser<shape>> outermost;
+    std::vector<OwnedCruiser<shape>> outermost;
     for (size_t i = 0; i < outlines.size(); ++i)
         if (holders[i])
             list_append(&holders[i]->children, outlines[i].release());
@@ -260,11 +260,11 @@ std::vector<owned_cruiser<shape>> nested_shapes(const drawn_letter& letter, cons
 }
 
 struct LetterShape {
-    owned_cruiser<shape> outline;
+    OwnedCruiser<shape> outline;
     std::set<size_t> letters; // that it was made of
 };
 
-bool shows_overlaps(const text_block& text, const text_effect& effect)
+bool shows_overlaps(const text_block& text, const TextEffect& effect)
 {
     const layer_mask_channel* const mask = text.layer ? text.layer->layer_mask : nullptr;
     const bool is_masked =
@@ -291,7 +291,7 @@ std::vector<LetterShape> letter_shapes(const text_block& text, const ShapeLook& 
     const bool unites = look.overlaps == Overlaps::BecomeOneWhereItShows && shows_overlaps(text, look.effect);
     std::vector<LetterShape> shapes;
     for (size_t i = 0; i < text.drawn.size(); ++i)
-        for (owned_cruiser<shape>& outline : nested_shapes(text.drawn[i], look)) {
+        for (OwnedCruiser<shape>& outline : nested_shapes(text.drawn[i], look)) {
             shape_set_winding(*outline, true);
             LetterShape made = {std::move(outline), {i}};
             if (unites)
@@ -317,11 +317,11 @@ void add_shapes(const text_block& text, const ShapeLook& look, cruiser_group& gr
     update_group_bounds(group);
 }
 
-owned_cruiser<cruiser> shapes_of(const text_block& text, Overlaps overlaps)
+OwnedCruiser<cruiser> shapes_of(const text_block& text, Overlaps overlaps)
 {
-    const text_style& style = text.style;
+    const LetterStyle& style = text.style;
     const auto part = [&](const ShapeLook& look, const TNxStringUTF8& name) {
-        owned_cruiser<cruiser_group> group(new_cruiser_group());
+        OwnedCruiser<cruiser_group> group(new_cruiser_group());
         if (group) {
             group->name = name;
             add_shapes(text, look, *group);
@@ -330,7 +330,7 @@ owned_cruiser<cruiser> shapes_of(const text_block& text, Overlaps overlaps)
     };
     const TNxStringUTF8 name = name_of_result(text);
     const bool inside = style.shadow_method == TextShadow::Inside && has_letters(text);
-    text_effect shade = shown_shadow(style);
+    TextEffect shade = shown_shadow(style);
     if (inside) // the letters once more; masks leave the shaded part of them
         shade.opacity = ShadowInside(style).Opacity();
     const ShapeLook letters = {style.fill, {}, overlaps};
@@ -339,7 +339,7 @@ owned_cruiser<cruiser> shapes_of(const text_block& text, Overlaps overlaps)
         return part(letters, name);
     if (!has_letters(text))
         return part(shadow, name);
-    owned_cruiser<cruiser> above = part(letters, name), below;
+    OwnedCruiser<cruiser> above = part(letters, name), below;
     if (splits_letters(text)) // the shadow has many colours, which shapes cannot have
         below.reset(render_split_part(text, TextPart::Shadow));
     else
@@ -354,19 +354,19 @@ owned_cruiser<cruiser> shapes_of(const text_block& text, Overlaps overlaps)
 
 // --- Masks of the parts
 
-byte_area coverage_of(const text_block& text, TextPart part)
+ByteArea coverage_of(const text_block& text, TextPart part)
 {
-    byte_area covered(text_fill_bounds(text).Pixels(), 0);
+    ByteArea covered(text_fill_bounds(text).Pixels(), 0);
     std::vector<uint32_t> pixels(covered.count);
     write_text_coverage(text, part, pixels.data(), rect_width(covered.bounds), covered.bounds);
     std::ranges::transform(pixels, covered.values.get(), [](uint32_t pixel) { return uint8_t(255 - (pixel >> 24)); });
     return covered;
 }
 
-byte_area cover_of_upper_part(const text_block& text)
+ByteArea cover_of_upper_part(const text_block& text)
 {
     const bool is_shadow = text.style.shadow_method == TextShadow::Inside;
-    byte_area covered = coverage_of(text, is_shadow ? TextPart::Shadow : TextPart::Fill);
+    ByteArea covered = coverage_of(text, is_shadow ? TextPart::Shadow : TextPart::Fill);
     const float opacity = std::min(is_shadow ? ShadowInside(text.style).Opacity() : text.style.fill.opacity, 1.0f);
     for (uint8_t& value : covered.All())
         value = uint8_t(float(value) * opacity + 0.5f);
@@ -409,7 +409,7 @@ bool shade_shapes(const text_block& text, cruiser_group& parts)
         return split_shapes(text, parts);
     if (!add_masks(parts, text.document->bounds))
         return false;
-    byte_area letters = coverage_of(text, TextPart::Fill), shaded = coverage_of(text, TextPart::Shadow);
+    ByteArea letters = coverage_of(text, TextPart::Fill), shaded = coverage_of(text, TextPart::Shadow);
     const ShadowInside inside(text.style);
     const auto weigh = [&](cruiser& part, const auto& weight) {
         change_masks(part, letters.bounds, [&](int v, int h, int shown) {
@@ -442,7 +442,7 @@ text_cruiser* text_to_convert()
     return nullptr;
 }
 
-void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step, uint16_t mark = 0)
+void convert(text_cruiser& layer, OwnedCruiser<cruiser> made, TextOpcode step, uint16_t mark = 0)
 {
     if (!made) {
         show_alert_message(message_out_of_memory);
@@ -453,7 +453,7 @@ void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step, 
     auto* const parts =
         has_both && made->type == CruiserType::Group ? static_cast<cruiser_group*>(made.get()) : nullptr;
     const bool is_masked = parts && layer.layer_mask && has_normal_parts(layer.text->style);
-    byte_area cover = is_masked ? cover_of_upper_part(*layer.text) : byte_area({}, 0);
+    ByteArea cover = is_masked ? cover_of_upper_part(*layer.text) : ByteArea({}, 0);
     const bool shades_shapes =
         parts && step == TextOpcode::ToShapes && layer.text->style.shadow_method == TextShadow::Inside;
     DocumentChange change(document);
@@ -480,7 +480,7 @@ void convert_to_shapes(Overlaps overlaps)
     text_cruiser* const layer = text_to_convert();
     if (!layer || text_is_blurred(*layer->text))
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const text_block& text = *layer->text;
     const bool unites = overlaps == Overlaps::BecomeOneWhereItShows &&
                         (shows_overlaps(text, text.style.fill) ||
@@ -524,7 +524,7 @@ const ScriptCommands commands = {to_layers_command, to_shapes_command};
 
 } // namespace
 
-bool render_text_to_layers(const text_block& text, text_images& made)
+bool render_text_to_layers(const text_block& text, TextImages& made)
 {
     made = {.shadow_below = text.style.shadow_method != TextShadow::Inside};
     const bool is_split = splits_letters(text);
@@ -561,9 +561,9 @@ cruiser* text_as_shapes(const text_block& text)
 
 cruiser* text_as_layers(const text_block& text)
 {
-    text_images made;
+    TextImages made;
     render_text_to_layers(text, made);
-    owned_cruiser<cruiser> letters(made.letters), shadow(made.shadow);
+    OwnedCruiser<cruiser> letters(made.letters), shadow(made.shadow);
     if (!letters || !shadow)
         return letters ? letters.release() : shadow.release();
     if (!made.shadow_below)
@@ -580,8 +580,8 @@ void convert_text_to_layers()
         tell_nothing_to_convert();
         return;
     }
-    const busy_cursor busy;
-    convert(*layer, owned_cruiser<cruiser>(text_as_layers(*layer->text)), TextOpcode::ToLayers);
+    const BusyCursor busy;
+    convert(*layer, OwnedCruiser<cruiser>(text_as_layers(*layer->text)), TextOpcode::ToLayers);
 }
 
 void convert_text_to_shapes()
@@ -591,6 +591,6 @@ void convert_text_to_shapes()
 
 bool text_is_blurred(const text_block& text)
 {
-    const text_style& style = text.style;
+    const LetterStyle& style = text.style;
     return style.fill.blur > 0 || (style.shadow_method != TextShadow::None && style.shadow.blur > 0);
 }

@@ -9,12 +9,12 @@ struct text_block;
 
 // Image layers that look like the letters and their shadow, in no list yet; null for what the text does not have.
 // False when memory runs out.
-struct text_images {
+struct TextImages {
     layer* letters = nullptr;
     layer* shadow = nullptr;
     bool shadow_below = true;
 };
-bool render_text_to_layers(const text_block& text, text_images& made);
+bool render_text_to_layers(const text_block& text, TextImages& made);
 layer* render_shaded_text(const text_block& text); // with its shadow inside, as one layer; null likewise
 
 // The same as one item: a group where there are both. Null: no memory, or nothing but blanks.

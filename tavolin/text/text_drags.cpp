@@ -43,7 +43,7 @@ constexpr ScaleHandle scale_handles[] = {
 };
 
 // A place of the text's rectangle, by its sides.
-PlanePoint place_on(const text_rect& area, int side_h, int side_v)
+PlanePoint place_on(const TextRect& area, int side_h, int side_v)
 {
     const PlanePoint middle = area.Middle();
     return {side_h < 0   ? area.left
@@ -96,14 +96,14 @@ float wrapped_angle(double angle)
 struct LetterSize {
     double width, height;
 
-    explicit LetterSize(const text_style& style)
+    explicit LetterSize(const LetterStyle& style)
         : width(double(style.ratio) * style.point_size), height((1 - double(style.ratio)) * style.point_size)
     {
     }
     LetterSize(double w, double h) : width(w), height(h) {}
 
     bool IsUsable() const { return width != 0 && height != 0 && std::abs(width + height) > 1e-3; }
-    void ApplyTo(text_style& style) const
+    void ApplyTo(LetterStyle& style) const
     {
         style.point_size = float(width + height);
         style.ratio = float(width / (width + height));
@@ -116,7 +116,7 @@ class FrameDrag
 public:
     explicit FrameDrag(text_cruiser& layer) : m_layer(layer), m_mask(layer) {}
 
-    void Change(const text_style& style, PlanePoint origin)
+    void Change(const LetterStyle& style, PlanePoint origin)
     {
         set_text_style(*m_layer.text, style);
         move_text_to(*m_layer.text, origin);
@@ -196,7 +196,7 @@ bool rotate_text_drag(text_cruiser& layer, const EventRecord& press)
         const PlanePoint origin = centre + (text.curve.Origin() - centre).Turned(by);
         if (text.style.curve_mode != CurveMode::Straight && keys != shiftKey)
             text.curve.RotateCurve(by);
-        text_style style = text.style;
+        LetterStyle style = text.style;
         style.angle = wrapped_angle(angle);
         drag.Change(style, origin);
         return true;
@@ -210,11 +210,11 @@ bool scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
         return false;
     const ScaleHandle& dragged = scale_handles[handle];
     text_block& text = *layer.text;
-    const text_rect area = layer_rect(layer);
+    const TextRect area = layer_rect(layer);
     const PlanePoint anchor = place_on(area, -dragged.side_h, -dragged.side_v);
     const Point pressed = window_place(layer, press);
     const PlanePoint start = document_place(layer, pressed) - anchor, origin = text.curve.Origin() - anchor;
-    const text_style style_before = text.style;
+    const LetterStyle style_before = text.style;
     const bool keeps_shape = current_modifiers() & shiftKey && dragged.side_h && dragged.side_v;
     FrameDrag drag(layer);
     set_cursor(dragged.cursor);
@@ -230,7 +230,7 @@ bool scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
         const LetterSize before(style_before), size(before.width * x, before.height * y);
         if (!size.IsUsable())
             return false;
-        text_style style = style_before;
+        LetterStyle style = style_before;
         size.ApplyTo(style);
         drag.Change(style, anchor + PlanePoint{origin.x * x, origin.y * y});
         return true;
@@ -249,7 +249,7 @@ bool skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
     const Point pressed = window_place(layer, press);
     const PlanePoint pressed_at = document_place(layer, pressed), start = pressed_at - anchor;
     const PlanePoint origin = text.curve.Origin();
-    const text_style style_before = text.style;
+    const LetterStyle style_before = text.style;
     const double along = level ? start.x : start.y;
     if (along == 0)
         return false;
@@ -259,7 +259,7 @@ bool skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
     const bool changed = follow_drag(layer, pressed, [&](PlanePoint place) {
         const PlanePoint now = place - anchor;
         const LetterSize before(style_before);
-        text_style style = style_before;
+        LetterStyle style = style_before;
         LetterSize size = before;
         if (level) {
             if (now.Length() == 0)
@@ -289,13 +289,13 @@ void drag_text_shadow(text_cruiser& layer, const EventRecord& press)
     text_block& text = *layer.text;
     const Point pressed = window_place(layer, press);
     const PlanePoint start = document_place(layer, pressed);
-    const text_style style_before = text.style;
+    const LetterStyle style_before = text.style;
     DocumentChange change(*text.document);
     bool has_undo_step = false;
     const bool changed = follow_drag(layer, pressed, [&](PlanePoint place) {
         if (!std::exchange(has_undo_step, true))
             make_undo_step(layer, int16_t(TextOpcode::Parameters), undo_entry_save_text_style);
-        text_style style = text.style;
+        LetterStyle style = text.style;
         style.shadow_x = float(style_before.shadow_x + place.x - start.x);
         style.shadow_y = float(style_before.shadow_y + place.y - start.y);
         return set_text_style(text, style);

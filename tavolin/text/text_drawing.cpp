@@ -21,16 +21,16 @@ Rect grown_rect(const Rect& rect, int by_h, int by_v)
 }
 
 // Letters as one area: where they overlap, they count once.
-void scan_letters(const text_block& text, const drawing_transform& transform, const Rect& area,
+void scan_letters(const text_block& text, const DrawingTransform& transform, const Rect& area,
                   const CScanConverter::SpanProc& use)
 {
     OutlineFiller filler(FillRule::NonZero, transform, area);
-    for (const drawn_letter& letter : text.drawn) {
+    for (const DrawnLetter& letter : text.drawn) {
         if (is_empty_rect(common_rect(transformed(transform, letter.bounds).Grown(1, 1).Pixels(), area)))
             continue;
-        for (const letter_contour& contour : letter.contours) {
+        for (const LetterContour& contour : letter.contours) {
             TNxPoint from = fixed_point(contour.start);
-            for (const outline_piece& piece : contour.pieces) {
+            for (const OutlinePiece& piece : contour.pieces) {
                 const TNxPoint end = fixed_point(piece.end);
                 filler.Add({from, fixed_point(piece.c1), fixed_point(piece.c2), end});
                 from = end;
@@ -46,16 +46,16 @@ const CoverageBitmap& kept_band(const PartInBuffer& part, const Rect& wanted);
 // The letters, or their shadow, in a buffer: place and blur.
 struct PartInBuffer {
     const text_block& text;
-    drawing_transform transform;
+    DrawingTransform transform;
     double blur = 0; // pixels of the buffer
     double direction = 0;
     bool along = false;
 
-    PartInBuffer(const text_block& drawn, TextPart part, const drawing_transform& to_buffer)
+    PartInBuffer(const text_block& drawn, TextPart part, const DrawingTransform& to_buffer)
         : text(drawn), transform(to_buffer)
     {
-        const text_style& style = text.style;
-        const text_effect& effect = part == TextPart::Fill ? style.fill : style.shadow;
+        const LetterStyle& style = text.style;
+        const TextEffect& effect = part == TextPart::Fill ? style.fill : style.shadow;
         if (part == TextPart::Shadow) {
             const PlanePoint offset = transformed(to_buffer, PlanePoint{style.shadow_x, style.shadow_y});
             transform.tx = offset.x;
@@ -68,7 +68,7 @@ struct PartInBuffer {
 
     Rect Touched(const Rect& clip) const
     {
-        const blur_margins margins = along ? directional_blur_extent(blur, direction) : blur_extent(blur);
+        const BlurMargins margins = along ? directional_blur_extent(blur, direction) : blur_extent(blur);
         const Rect letters = transformed(transform, text.outline_bounds).Pixels();
         return is_empty_rect(letters) ? Rect{} : common_rect(grown_rect(letters, margins.h, margins.v), clip);
     }
@@ -164,7 +164,7 @@ const CoverageBitmap& kept_band(const PartInBuffer& part, const Rect& wanted)
     constexpr int band_rows = 64, band_columns = 256;
     thread_local std::array<KeptBand, 4> bands;
     thread_local size_t oldest = 0;
-    const drawing_transform& t = part.transform;
+    const DrawingTransform& t = part.transform;
     const std::array<double, 9> key = {double(part.text.layout),          t.a, t.b, t.c, t.d, t.tx, t.ty, part.blur,
                                        part.along ? part.direction : -100};
     for (const KeptBand& band : bands)
@@ -185,7 +185,7 @@ const CoverageBitmap& kept_band(const PartInBuffer& part, const Rect& wanted)
 class TextInk
 {
 public:
-    TextInk(const text_effect& effect, const drawing_transform& transform, DrawingTarget target)
+    TextInk(const TextEffect& effect, const DrawingTransform& transform, DrawingTarget target)
         : m_colour(effect.colour),
           m_opacity(fixed_opacity(effect.opacity)),
           m_is_dye_on_dye(target == DrawingTarget::Dye && effect.composite_method == dye_method),
@@ -212,7 +212,7 @@ private:
     const uint16_t m_opacity;
     const bool m_is_dye_on_dye;
     const PaintCombiner m_combiner;
-    const drawing_transform m_transform;
+    const DrawingTransform m_transform;
     std::vector<uint32_t> m_run;
 };
 
@@ -221,8 +221,8 @@ uint8_t byte_of(int32_t coverage)
     return uint8_t((std::clamp(coverage, 0, 65536) * 255 + 32768) >> 16);
 }
 
-void draw_part(const PartInBuffer& part, const text_effect& effect, const drawing_buffer& buffer,
-               const drawing_transform& transform, const Rect& clip, DrawingTarget target)
+void draw_part(const PartInBuffer& part, const TextEffect& effect, const DrawingBuffer& buffer,
+               const DrawingTransform& transform, const Rect& clip, DrawingTarget target)
 {
     const Rect area = part.Touched(clip);
     if (effect.opacity == 0 || is_empty_rect(area))
@@ -244,9 +244,9 @@ void draw_part(const PartInBuffer& part, const text_effect& effect, const drawin
 }
 
 // The letters' colours: that of the shadow shows wherever the shadow itself does not lie.
-std::vector<uint32_t> shaded_colours(const text_block& text, const drawing_transform& transform, const Rect& area)
+std::vector<uint32_t> shaded_colours(const text_block& text, const DrawingTransform& transform, const Rect& area)
 {
-    const text_style& style = text.style;
+    const LetterStyle& style = text.style;
     const CoverageBitmap shadow = PartInBuffer(text, TextPart::Shadow, transform).Mask(area);
     const size_t width = size_t(rect_width(area));
     std::vector<uint32_t> colours(width * size_t(rect_height(area)), style.fill.colour & 0xFFFFFF);
@@ -254,7 +254,7 @@ std::vector<uint32_t> shaded_colours(const text_block& text, const drawing_trans
     TextInk shade(style.shadow, transform, DrawingTarget::Opaque);
     for (int v = area.top; v < area.bottom; ++v)
         shade.Lay(colours_of(v), v, area.left, width, [](size_t) { return uint8_t(255); });
-    text_effect plain;
+    TextEffect plain;
     plain.colour = style.fill.colour;
     TextInk cover(plain, transform, DrawingTarget::Opaque);
     for (int v = area.top; v < area.bottom; ++v) {
@@ -264,7 +264,7 @@ std::vector<uint32_t> shaded_colours(const text_block& text, const drawing_trans
     return colours;
 }
 
-void draw_with_shadow_inside(const text_block& text, const drawing_buffer& buffer, const drawing_transform& transform,
+void draw_with_shadow_inside(const text_block& text, const DrawingBuffer& buffer, const DrawingTransform& transform,
                              const Rect& clip, DrawingTarget target)
 {
     const PartInBuffer letters(text, TextPart::Fill, transform);
@@ -285,11 +285,11 @@ void draw_with_shadow_inside(const text_block& text, const drawing_buffer& buffe
 
 } // namespace
 
-void render_text_into_buffer(const text_block& text, const drawing_buffer& buffer, const drawing_transform& transform,
+void render_text_into_buffer(const text_block& text, const DrawingBuffer& buffer, const DrawingTransform& transform,
                              const Rect& clip, DrawingTarget target)
 {
     const Rect area = common_rect(clip, {0, 0, to_short(buffer.rows), to_short(buffer.width)});
-    const text_style& style = text.style;
+    const LetterStyle& style = text.style;
     if (style.fill.opacity <= least_opacity || is_empty_rect(area))
         return;
     if (has_shadow(text) && style.shadow_method == TextShadow::Inside) {
@@ -329,16 +329,16 @@ void write_shaded_letters(const text_block& text, uint32_t* pixels, int row_leng
             pixels[i] = (pixels[i] & 0xFF000000) | (*colour++ & 0xFFFFFF);
 }
 
-text_hit text_hit_test(const text_block& text, TNxPoint point)
+TextHit text_hit_test(const text_block& text, TNxPoint point)
 {
     const int h = point.x >> 16, v = point.y >> 16;
     const Rect pixel = {to_short(v), to_short(h), to_short(v + 1), to_short(h + 1)};
-    const auto covered = [&](TextPart part, const text_effect& effect) {
+    const auto covered = [&](TextPart part, const TextEffect& effect) {
         uint32_t value = 0;
         write_text_coverage(text, part, &value, 1, pixel);
         return uint8_t(std::lround((255 - float(value >> 24)) * effect.opacity));
     };
-    text_hit hit;
+    TextHit hit;
     hit.letters = covered(TextPart::Fill, text.style.fill);
     if (has_shadow(text))
         hit.shadow = covered(TextPart::Shadow, text.style.shadow);

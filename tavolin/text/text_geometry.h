@@ -11,10 +11,10 @@
 // Places of letters. x grows to the right and y downwards, in pixels of the document unless something else is said.
 
 // Empty until something is added.
-struct text_rect {
+struct TextRect {
     double left = 1e38, top = 1e38, right = -1e38, bottom = -1e38;
 
-    friend bool operator==(const text_rect&, const text_rect&) = default;
+    friend bool operator==(const TextRect&, const TextRect&) = default;
     bool IsEmpty() const { return right < left || bottom < top; }
     PlanePoint Middle() const { return {(left + right) / 2, (top + bottom) / 2}; }
     std::array<PlanePoint, 4> Corners() const // around it
@@ -29,7 +29,7 @@ struct text_rect {
         right = std::max(right, point.x);
         bottom = std::max(bottom, point.y);
     }
-    void Add(const text_rect& other)
+    void Add(const TextRect& other)
     {
         left = std::min(left, other.left);
         top = std::min(top, other.top);
@@ -37,13 +37,13 @@ struct text_rect {
         bottom = std::max(bottom, other.bottom);
     }
 
-    text_rect Grown(double by_x, double by_y) const
+    TextRect Grown(double by_x, double by_y) const
     {
-        return IsEmpty() ? *this : text_rect{left - by_x, top - by_y, right + by_x, bottom + by_y};
+        return IsEmpty() ? *this : TextRect{left - by_x, top - by_y, right + by_x, bottom + by_y};
     }
-    text_rect Moved(PlanePoint by) const
+    TextRect Moved(PlanePoint by) const
     {
-        return IsEmpty() ? *this : text_rect{left + by.x, top + by.y, right + by.x, bottom + by.y};
+        return IsEmpty() ? *this : TextRect{left + by.x, top + by.y, right + by.x, bottom + by.y};
     }
 
     // The whole pixels that it touches, as far as documents reach.
@@ -56,21 +56,21 @@ struct text_rect {
     }
 };
 
-inline PlanePoint transformed(const drawing_transform& by, PlanePoint point)
+inline PlanePoint transformed(const DrawingTransform& by, PlanePoint point)
 {
     return {by.a * point.x + by.c * point.y + by.tx, by.b * point.x + by.d * point.y + by.ty};
 }
 
-inline text_rect transformed(const drawing_transform& by, const text_rect& area)
+inline TextRect transformed(const DrawingTransform& by, const TextRect& area)
 {
-    text_rect bounds;
+    TextRect bounds;
     if (!area.IsEmpty())
         for (const PlanePoint corner : area.Corners())
             bounds.Add(transformed(by, corner));
     return bounds;
 }
 
-inline double scale_of(const drawing_transform& transform)
+inline double scale_of(const DrawingTransform& transform)
 {
     return std::sqrt(std::abs(transform.a * transform.d - transform.b * transform.c));
 }

@@ -50,7 +50,7 @@ text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment ali
     if (!made)
         return nullptr;
     if (alignment == TextAlignment::Left) {
-        text_style style = plain_text_style();
+        LetterStyle style = plain_text_style();
         style.Justify(0);
         set_text_style(*made->text, style);
     }

@@ -40,7 +40,7 @@ void add_line(Chain& chain, const text_block& text, PlanePoint from, PlanePoint 
         chain.push_back(place_in_document(text, from + (to - from) * (double(i) / parts)));
 }
 
-Chain outline_of(const text_block& text, const text_rect& area)
+Chain outline_of(const text_block& text, const TextRect& area)
 {
     Chain chain;
     const auto corners = area.Corners();
@@ -52,7 +52,7 @@ Chain outline_of(const text_block& text, const text_rect& area)
 // Letters that turn with the curve keep their cells whole.
 Chain outline_of_cell(const text_block& text, size_t index, double margin_x = 0, double margin_y = 0)
 {
-    const text_rect cell = text.placement.Cell(index).Grown(margin_x, margin_y);
+    const TextRect cell = text.placement.Cell(index).Grown(margin_x, margin_y);
     if (text.style.curve_mode != CurveMode::Turning || !text.curve.IsCurved())
         return outline_of(text, cell);
     Chain chain;
@@ -66,7 +66,7 @@ Chain outline_of_cell(const text_block& text, size_t index, double margin_x = 0,
 // One pixel of the view in units of the text.
 PlanePoint unit_of_view(const text_block& text)
 {
-    const drawing_transform matrix = text_matrix(text);
+    const DrawingTransform matrix = text_matrix(text);
     const double pixel = view_pixel(text);
     return {pixel / std::max(std::hypot(matrix.a, matrix.b), 1e-6),
             pixel / std::max(std::hypot(matrix.c, matrix.d), 1e-6)};
@@ -81,7 +81,7 @@ std::vector<Chain> frame_of(const text_block& text)
             if (!text.placement.Letters()[i].IsBreak())
                 frame.push_back(outline_of_cell(text, i, unit.x, unit.y));
     } else {
-        text_rect area = text.placement.CellBounds();
+        TextRect area = text.placement.CellBounds();
         area.right = std::max(area.right, area.left + unit.x);
         frame.push_back(outline_of(text, area.Grown(frame_margin * unit.x, frame_margin * unit.y)));
     }
@@ -90,7 +90,7 @@ std::vector<Chain> frame_of(const text_block& text)
 
 Chain caret_of(const text_block& text)
 {
-    const text_rect cell = text.placement.CellOfCaret();
+    const TextRect cell = text.placement.CellOfCaret();
     PlanePoint reference;
     if (text.style.curve_mode == CurveMode::Turning)
         reference = text.placement.CaretPosition();
@@ -117,14 +117,14 @@ struct CurveHandle {
 std::vector<CurveHandle> curve_handles(const text_block& text)
 {
     std::vector<CurveHandle> handles = {{text.curve.Origin(), 2}};
-    for (const curve_node& node : text.curve.Nodes())
+    for (const CurveNode& node : text.curve.Nodes())
         handles.push_back({node.end, 2});
     for (const PlanePoint control : text.curve.SelectedControls())
         handles.push_back({control, 1.5});
     return handles;
 }
 
-void add_bounds(text_rect& bounds, const std::vector<Chain>& chains)
+void add_bounds(TextRect& bounds, const std::vector<Chain>& chains)
 {
     for (const Chain& chain : chains)
         for (const PlanePoint point : chain)
@@ -181,7 +181,7 @@ private:
         return tinted;
     }
 
-    const drawing_transform m_transform;
+    const DrawingTransform m_transform;
     uint32_t* const m_pixels;
     const Rect m_area;
     SegmentDrawer m_lines;
@@ -286,9 +286,9 @@ void invalidate_text_marks(canvas& document, const cruiser& moved)
         invalidate_in_view(document, text_damage_bounds(*layer->text).Pixels());
 }
 
-text_rect text_damage_bounds(const text_block& text)
+TextRect text_damage_bounds(const text_block& text)
 {
-    text_rect bounds = text_fill_bounds(text);
+    TextRect bounds = text_fill_bounds(text);
     bounds.Add(text_shadow_bounds(text));
     if (!shows_text_marks(text))
         return bounds;
@@ -322,7 +322,7 @@ bool blink_caret(text_block& text)
 {
     if (!text.placement.Selected().IsCaret() || TickCount() < text.next_blink)
         return false;
-    text_rect area;
+    TextRect area;
     add_bounds(area, {caret_of(text)});
     const double margin = 3 * mark_scale() * view_pixel(text);
     const Rect pixels = area.Grown(margin, margin).Pixels();

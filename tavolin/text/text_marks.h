@@ -28,7 +28,7 @@ void refresh_text_marks(const canvas* document);
 void invalidate_text_marks(canvas& document, const cruiser& moved);
 
 // Everything that the text and its marks may cover, in pixels of the document.
-text_rect text_damage_bounds(const text_block& text);
+TextRect text_damage_bounds(const text_block& text);
 
 // Redraws at its end what a change of a text touched.
 class TextRedraw
@@ -41,7 +41,7 @@ public:
 
 private:
     text_block& m_text;
-    text_rect m_before;
+    TextRect m_before;
 };
 
 // For the caret, or what is selected, alone.

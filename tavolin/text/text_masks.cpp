@@ -3,7 +3,7 @@
 namespace
 {
 
-PlanePoint in_letters(const drawing_transform& matrix, PlanePoint place)
+PlanePoint in_letters(const DrawingTransform& matrix, PlanePoint place)
 {
     const double area = matrix.a * matrix.d - matrix.b * matrix.c;
     return {(matrix.d * place.x - matrix.c * place.y) / area, (matrix.a * place.y - matrix.b * place.x) / area};
@@ -34,8 +34,8 @@ PlanePoint ReshapedTextMask::PlaceNow(PlanePoint before) const
         return origin + transformed(text_matrix(m_text), in_letters(m_matrix, before - m_origin));
     if (const double turned = m_text.curve.Angle() - m_curve_angle; turned != 0)
         return origin + (before - m_origin).Turned(turned);
-    const text_rect now = layer_rect(*m_text.layer);
-    const drawing_transform matrix = text_matrix(m_text);
+    const TextRect now = layer_rect(*m_text.layer);
+    const DrawingTransform matrix = text_matrix(m_text);
     const auto moved = [](double place, double from, double to, double now_from, double now_to, bool mirrored) {
         const double part = (place - from) / (to - from);
         return now_from + (mirrored ? 1 - part : part) * (now_to - now_from);

@@ -17,9 +17,9 @@ private:
     PlanePoint PlaceNow(PlanePoint before) const;
 
     const text_block& m_text;
-    const drawing_transform m_matrix; // and the rest as it was
+    const DrawingTransform m_matrix; // and the rest as it was
     const PlanePoint m_origin;
     const double m_curve_angle;
-    const text_rect m_area;
+    const TextRect m_area;
     ReshapedMasks m_mask;
 };

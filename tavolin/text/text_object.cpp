@@ -28,7 +28,7 @@ void take(float& value, float wanted, float tolerance = 0)
         value = wanted;
 }
 
-void take(text_effect& effect, const text_effect& wanted)
+void take(TextEffect& effect, const TextEffect& wanted)
 {
     effect.colour = wanted.colour & 0xFFFFFF;
     take(effect.opacity, std::clamp(wanted.opacity, 0.0f, 1.0f),
@@ -55,41 +55,40 @@ void place_letters(text_block& text)
     text.outline_bounds = {};
     if (!text.style.font)
         return;
-    const drawing_transform matrix = text_matrix(text);
-    for (const placed_letter& letter : text.placement.Letters()) {
-        const letter_outline& outline = outline_of_letter(*text.style.font, letter.code);
+    const DrawingTransform matrix = text_matrix(text);
+    for (const PlacedLetter& letter : text.placement.Letters()) {
+        const LetterOutline& outline = outline_of_letter(*text.style.font, letter.code);
         if (letter.IsBreak() || outline.contours.empty())
             continue;
         const PlanePoint reference = transformed(matrix, letter.Centre());
-        drawn_letter& drawn = text.drawn.emplace_back();
+        DrawnLetter& drawn = text.drawn.emplace_back();
         drawn.code = letter.code;
         const auto placed = [&](PlanePoint point) {
             const PlanePoint at = text.curve.CurvePointAt(transformed(matrix, letter.position + point), reference);
             drawn.bounds.Add(at);
             return at;
         };
-        for (const letter_contour& contour : outline.contours) {
-            letter_contour& made = drawn.contours.emplace_back();
+        for (const LetterContour& contour : outline.contours) {
+            LetterContour& made = drawn.contours.emplace_back();
             made.start = placed(contour.start);
-            for (const outline_piece& piece : contour.pieces)
+            for (const OutlinePiece& piece : contour.pieces)
                 made.pieces.push_back({placed(piece.c1), placed(piece.c2), placed(piece.end)});
         }
         text.outline_bounds.Add(drawn.bounds);
     }
 }
 
-text_rect grown_for_blur(const text_rect& bounds, const text_effect& effect)
+TextRect grown_for_blur(const TextRect& bounds, const TextEffect& effect)
 {
-    const blur_margins margins = effect.blur_method == 0
-                                     ? blur_extent(std::abs(effect.blur))
-                                     : directional_blur_extent(effect.blur, effect.motion_direction);
+    const BlurMargins margins = effect.blur_method == 0 ? blur_extent(std::abs(effect.blur))
+                                                        : directional_blur_extent(effect.blur, effect.motion_direction);
     return bounds.Grown(margins.h, margins.v);
 }
 
 // An empty text keeps a place in the stack of layers, and something to point at.
 void update_text_bounds(text_block& text)
 {
-    text_rect bounds = text_fill_bounds(text);
+    TextRect bounds = text_fill_bounds(text);
     bounds.Add(text_shadow_bounds(text));
     if (bounds.IsEmpty())
         for (const PlanePoint corner : text.placement.CellBounds().Corners()) // wherever the caret stands
@@ -107,25 +106,25 @@ void update_text_bounds(text_block& text)
 
 } // namespace
 
-void text_style::Justify(int32_t how)
+void LetterStyle::Justify(int32_t how)
 {
     justification = how;
     centering = float(justification_of(how)) / 2;
 }
 
-float text_style::LetterSize() const
+float LetterStyle::LetterSize() const
 {
     return std::abs(point_size) * (IsMirrored() ? std::abs(ratio) + std::abs(1 - ratio) : 1);
 }
 
-void text_style::SetLetterSize(float size)
+void LetterStyle::SetLetterSize(float size)
 {
     point_size = IsMirrored() ? point_size * size / LetterSize() : size;
 }
 
-bool set_text_style(text_block& text, const text_style& wanted)
+bool set_text_style(text_block& text, const LetterStyle& wanted)
 {
-    text_style style = text.style;
+    LetterStyle style = text.style;
     if (wanted.font)
         style.font = wanted.font;
     style.justification = wanted.justification;
@@ -153,7 +152,7 @@ bool set_text_style(text_block& text, const text_style& wanted)
 
 void lay_text_out(text_block& text)
 {
-    const text_style& style = text.style;
+    const LetterStyle& style = text.style;
     text.placement.SetSpacing({style.font, style.tracking, style.leading, justification_of(style.justification)});
     text.curve.SetCurveMode(style.curve_mode);
     text.curve.SetCurveCentering(style.centering);
@@ -177,9 +176,9 @@ double pixels_per_point(const text_block& text)
 }
 
 // The ratio divides the size between width and height, so each unit gets half of a 12th.
-drawing_transform text_matrix(const text_block& text)
+DrawingTransform text_matrix(const text_block& text)
 {
-    const text_style& style = text.style;
+    const LetterStyle& style = text.style;
     const double size = style.point_size * pixels_per_point(text) / 12;
     const double width = style.ratio * size, height = (1 - style.ratio) * size;
     const double angle = text.curve.IsCurved() ? 0 : style.angle;
@@ -189,7 +188,7 @@ drawing_transform text_matrix(const text_block& text)
 
 PlanePoint place_in_document(const text_block& text, PlanePoint in_text, PlanePoint reference)
 {
-    const drawing_transform matrix = text_matrix(text);
+    const DrawingTransform matrix = text_matrix(text);
     return text.curve.CurvePointAt(transformed(matrix, in_text), transformed(matrix, reference));
 }
 
@@ -198,22 +197,22 @@ bool has_shadow(const text_block& text)
     return text.style.shadow_method != TextShadow::None && text.style.shadow.opacity != 0;
 }
 
-text_rect layer_rect(const text_cruiser& layer)
+TextRect layer_rect(const text_cruiser& layer)
 {
     const Rect& bounds = layer.bounds;
     return {double(bounds.left), double(bounds.top), double(bounds.right), double(bounds.bottom)};
 }
 
-text_rect text_fill_bounds(const text_block& text)
+TextRect text_fill_bounds(const text_block& text)
 {
     return grown_for_blur(text.outline_bounds, text.style.fill);
 }
 
-text_rect text_shadow_bounds(const text_block& text)
+TextRect text_shadow_bounds(const text_block& text)
 {
     if (!has_shadow(text))
         return {};
-    const text_style& style = text.style;
+    const LetterStyle& style = text.style;
     return grown_for_blur(text.outline_bounds.Moved({style.shadow_x, style.shadow_y}), style.shadow);
 }
 

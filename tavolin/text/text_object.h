@@ -7,7 +7,7 @@
 
 // All of a text layer's text: what documents, drawing and the text tool work on.
 
-struct text_effect {
+struct TextEffect {
     uint32_t colour = 0; // 0x00RRGGBB
     float opacity = 1;
     float blur = 0;             // pixels of the document
@@ -16,7 +16,7 @@ struct text_effect {
     int16_t composite_method = 0;
 
     bool IsBlurred() const { return blur != 0; }
-    friend bool operator==(const text_effect&, const text_effect&) = default;
+    friend bool operator==(const TextEffect&, const TextEffect&) = default;
 };
 
 enum class TextShadow : int32_t {
@@ -26,7 +26,7 @@ enum class TextShadow : int32_t {
 };
 
 // What the painter sets.
-struct text_style {
+struct LetterStyle {
     TNxFont* font = nullptr;
     int32_t justification = 0; // a TextJustification; greater ones are right
     float point_size = 24;
@@ -38,8 +38,8 @@ struct text_style {
     TextShadow shadow_method = TextShadow::None;
     CurveMode curve_mode = CurveMode::Straight;
     float centering = 0; // where the text stands on its curve, as a part of the curve's length
-    text_effect fill;
-    text_effect shadow;
+    TextEffect fill;
+    TextEffect shadow;
     float shadow_x = 4, shadow_y = 4;
 
     void Justify(int32_t how); // also on the curve
@@ -49,26 +49,26 @@ struct text_style {
     float LetterSize() const; // to write with, and to show
     void SetLetterSize(float size);
 
-    friend bool operator==(const text_style&, const text_style&) = default;
+    friend bool operator==(const LetterStyle&, const LetterStyle&) = default;
 };
 
 // A letter as it stands in the document.
-struct drawn_letter {
+struct DrawnLetter {
     wchar_t code = 0;
-    text_rect bounds;
-    std::vector<letter_contour> contours;
+    TextRect bounds;
+    std::vector<LetterContour> contours;
 };
 
 struct text_block {
-    text_style style; // changed by set_text_style
+    LetterStyle style; // changed by set_text_style
     DTCurveTransformation curve;
     CTextPlacement placement;
     text_cruiser* layer = nullptr;
     canvas* document = nullptr;
 
-    std::vector<drawn_letter> drawn;
-    text_rect outline_bounds; // of all letters, without blur
-    uint64_t layout = 0;      // another number whenever they were laid out anew
+    std::vector<DrawnLetter> drawn;
+    TextRect outline_bounds; // of all letters, without blur
+    uint64_t layout = 0;     // another number whenever they were laid out anew
 
     // While it is edited
     bool takes_keys = true;      // until Escape; a click returns to it
@@ -88,7 +88,7 @@ inline bool text_is_locked(const text_cruiser& layer)
 }
 
 // Values that no text can have are left out. False: nothing changed.
-bool set_text_style(text_block& text, const text_style& wanted);
+bool set_text_style(text_block& text, const LetterStyle& wanted);
 
 // After the letters or the curve changed: where everything is now, and the layer's bounds.
 void lay_text_out(text_block& text);
@@ -97,14 +97,14 @@ void move_text_to(text_block& text, PlanePoint origin); // where its first line,
 double pixels_per_point(const text_block& text);        // of its size
 
 // --- From letters to the document. `reference` is the point that keeps its neighbours around it on a curve.
-drawing_transform text_matrix(const text_block& text);
+DrawingTransform text_matrix(const text_block& text);
 PlanePoint place_in_document(const text_block& text, PlanePoint in_text, PlanePoint reference = {});
 
 // --- What it covers, in pixels of the document
-text_rect text_fill_bounds(const text_block& text);
-text_rect text_shadow_bounds(const text_block& text); // empty without a shadow
-bool has_shadow(const text_block& text);              // that can be seen
-text_rect layer_rect(const text_cruiser& layer);      // its bounds
+TextRect text_fill_bounds(const text_block& text);
+TextRect text_shadow_bounds(const text_block& text); // empty without a shadow
+bool has_shadow(const text_block& text);             // that can be seen
+TextRect layer_rect(const text_cruiser& layer);      // its bounds
 
 // From 0 to 0xFFFF, as layers have it.
 inline uint16_t fixed_opacity(float opacity)

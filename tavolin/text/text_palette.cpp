@@ -14,7 +14,7 @@ TextPalette::TextPalette()
 {
     RestDuringDialogs();
     for (TextControlRow& made : make_text_rows()) {
-        Row& row = rows.emplace_back();
+        Row& row = m_rows.emplace_back();
         row.height = made.height;
         for (std::unique_ptr<PaletteItem>& item : made.items)
             row.items.push_back(Add(std::move(item)));
@@ -24,7 +24,7 @@ TextPalette::TextPalette()
 int TextPalette::HeightFor(int) const
 {
     int height = 2 * margin - gap;
-    for (const Row& row : rows)
+    for (const Row& row : m_rows)
         height += row.height + gap;
     return theme::scaled(height);
 }
@@ -33,7 +33,7 @@ void TextPalette::Layout(int width, int)
 {
     const int edge = theme::scaled(margin);
     int top = edge;
-    for (const Row& row : rows) {
+    for (const Row& row : m_rows) {
         // Halves; a third item takes the end of the second one's.
         const int bottom = top + theme::scaled(row.height), right = width - edge, middle = (width + edge) / 2;
         const int end = row.items.size() > 2 ? right - theme::scaled(row.height) : right;

@@ -20,5 +20,5 @@ private:
         std::vector<PaletteItem*> items;
         int height;
     };
-    std::vector<Row> rows;
+    std::vector<Row> m_rows;
 };

@@ -38,7 +38,7 @@ void CTextPlacement::Insert(size_t at, std::wstring_view codes)
 {
     at = std::min(at, Count());
     codes = codes.substr(0, most_letters - std::min(Count(), most_letters));
-    std::vector<placed_letter> added(codes.size());
+    std::vector<PlacedLetter> added(codes.size());
     for (size_t i = 0; i < codes.size(); ++i)
         added[i].code = codes[i] == L'\n' ? line_break : codes[i];
     m_letters.insert(m_letters.begin() + ptrdiff_t(at), added.begin(), added.end());
@@ -72,7 +72,7 @@ void CTextPlacement::Layout()
     PlanePoint pen;
     wchar_t before = line_break;
     m_missing_letter = false;
-    for (placed_letter& letter : m_letters) {
+    for (PlacedLetter& letter : m_letters) {
         if (before != line_break && !letter.IsBreak() && m_spacing.font)
             pen.x += kerning_between(*m_spacing.font, before, letter.code) * units_per_em;
         letter.position = pen;
@@ -84,7 +84,7 @@ void CTextPlacement::Layout()
         }
         if (!m_spacing.font)
             continue;
-        const letter_outline& outline = outline_of_letter(*m_spacing.font, letter.code);
+        const LetterOutline& outline = outline_of_letter(*m_spacing.font, letter.code);
         m_missing_letter |= outline.is_missing;
         letter.advance = outline.advance;
         if (!outline.is_missing)
@@ -114,7 +114,7 @@ void CTextPlacement::Justify()
     }
 }
 
-double CTextPlacement::AdvanceWithTracking(const placed_letter& letter) const
+double CTextPlacement::AdvanceWithTracking(const PlacedLetter& letter) const
 {
     return letter.advance + m_spacing.tracking * units_per_em;
 }
@@ -125,7 +125,7 @@ PlanePoint CTextPlacement::PlaceOf(size_t index) const
         return m_letters[index].position;
     if (IsEmpty() || m_letters.back().IsBreak())
         return {0, m_last_baseline};
-    const placed_letter& last = m_letters.back();
+    const PlacedLetter& last = m_letters.back();
     return {last.position.x + AdvanceWithTracking(last), last.position.y};
 }
 
@@ -163,12 +163,12 @@ size_t CTextPlacement::NearestInLine(const Selection& line, double x) const
     return nearest;
 }
 
-text_rect CTextPlacement::Cell(size_t index) const
+TextRect CTextPlacement::Cell(size_t index) const
 {
-    const placed_letter& letter = m_letters[index];
+    const PlacedLetter& letter = m_letters[index];
     double width = letter.advance;
     if (!letter.IsBreak() && index + 1 < Count()) {
-        const placed_letter& next = m_letters[index + 1];
+        const PlacedLetter& next = m_letters[index + 1];
         if (!next.IsBreak())
             width = next.position.x - letter.position.x;
     }
@@ -176,19 +176,19 @@ text_rect CTextPlacement::Cell(size_t index) const
     return {at.x, at.y - above_baseline * LineHeight(), at.x + width, at.y + below_baseline * LineHeight()};
 }
 
-text_rect CTextPlacement::CellOfCaret() const
+TextRect CTextPlacement::CellOfCaret() const
 {
     const PlanePoint at = CaretPosition();
     return {at.x, at.y - above_baseline * LineHeight(), at.x, at.y + below_baseline * LineHeight()};
 }
 
-text_rect CTextPlacement::CellBounds() const
+TextRect CTextPlacement::CellBounds() const
 {
-    text_rect bounds;
+    TextRect bounds;
     for (size_t i = 0; i < Count(); ++i)
         bounds.Add(Cell(i));
     if (IsEmpty() || m_letters.back().IsBreak())
-        bounds.Add(text_rect{0, m_last_baseline - above_baseline * LineHeight(), 0,
-                             m_last_baseline + below_baseline * LineHeight()});
+        bounds.Add(TextRect{0, m_last_baseline - above_baseline * LineHeight(), 0,
+                            m_last_baseline + below_baseline * LineHeight()});
     return bounds;
 }

@@ -13,7 +13,7 @@ inline constexpr wchar_t line_break = 13;
 
 enum class TextJustification : int32_t { Left = 0, Centre = 1, Right = 2 };
 
-struct placed_letter {
+struct PlacedLetter {
     wchar_t code = 0;
     PlanePoint position; // on the baseline
     double advance = 0;
@@ -38,7 +38,7 @@ public:
     void SetSpacing(const Spacing& spacing);
 
     // --- The text
-    const std::vector<placed_letter>& Letters() const { return m_letters; }
+    const std::vector<PlacedLetter>& Letters() const { return m_letters; }
     size_t Count() const { return m_letters.size(); }
     bool IsEmpty() const { return m_letters.empty(); }
     std::wstring Text(size_t from, size_t to) const;
@@ -71,17 +71,17 @@ public:
 
     // --- Cells: the room of letters in their lines
     double LineHeight() const { return m_spacing.leading * units_per_em; }
-    text_rect Cell(size_t index) const;
-    text_rect CellOfCaret() const; // without width
-    text_rect CellBounds() const;  // of all lines, also an empty last one
+    TextRect Cell(size_t index) const;
+    TextRect CellOfCaret() const; // without width
+    TextRect CellBounds() const;  // of all lines, also an empty last one
 
 private:
     void Layout();
     void Justify();
-    double AdvanceWithTracking(const placed_letter& letter) const;
+    double AdvanceWithTracking(const PlacedLetter& letter) const;
 
     Spacing m_spacing;
-    std::vector<placed_letter> m_letters;
+    std::vector<PlacedLetter> m_letters;
     double m_last_baseline = 0;
     Selection m_selection;
     bool m_missing_letter = false;

@@ -34,19 +34,19 @@ int16_t rounded(float place)
     return int16_t(std::clamp(std::round(place), -32768.0f, 32767.0f));
 }
 
-void add_bytes(big_endian_writer& record, std::string_view bytes)
+void add_bytes(BigEndianWriter& record, std::string_view bytes)
 {
     for (const char byte : bytes)
         record.Add(uint8_t(byte));
 }
 
-void add_colour(big_endian_writer& record, uint32_t colour)
+void add_colour(BigEndianWriter& record, uint32_t colour)
 {
     record.Add(uint8_t(0)); // a plain one
     record.Add(colour);
 }
 
-std::string get_bytes(big_endian_reader& record, size_t count)
+std::string get_bytes(BigEndianReader& record, size_t count)
 {
     std::string bytes;
     for (size_t i = 0; i < count && !record.ended_early(); ++i)
@@ -55,7 +55,7 @@ std::string get_bytes(big_endian_reader& record, size_t count)
 }
 
 // Of a pattern only its room is known here; the text keeps its colour.
-void get_colour(big_endian_reader& record, uint32_t& colour)
+void get_colour(BigEndianReader& record, uint32_t& colour)
 {
     if (record.Get<uint8_t>() == 0) {
         colour = record.Get<uint32_t>() & 0xFFFFFF;
@@ -69,7 +69,7 @@ void get_colour(big_endian_reader& record, uint32_t& colour)
 }
 
 // Version 1 packs these into bits, later ones have bytes for them.
-void get_small_settings(big_endian_reader& record, int16_t version, text_block& kept, text_style& style)
+void get_small_settings(BigEndianReader& record, int16_t version, text_block& kept, LetterStyle& style)
 {
     const uint8_t flags = record.Get<uint8_t>(), packed = record.Get<uint8_t>();
     record.Get<uint16_t>();
@@ -98,12 +98,12 @@ void get_small_settings(big_endian_reader& record, int16_t version, text_block& 
 
 Handle write_text_record(const text_block& text)
 {
-    const text_style& style = text.style;
+    const LetterStyle& style = text.style;
     const std::string letters = cut_to(utf8_to_code_page(text_get_string(text).GetUTF8()), longest_text);
     const std::string font = stored_font_name(style.font ? style.font->fullName.GetUTF8() : "");
     const size_t size = size_without_text + letters.size() + font.size() + text.curve.CurveRecordSize() - 12;
 
-    big_endian_writer record;
+    BigEndianWriter record;
     record.Add(current_version);
     record.Add(uint16_t(size));
     record.Add(uint16_t(letters.size()));
@@ -142,7 +142,7 @@ bool read_text_record(text_block& text, Handle stored)
 {
     if (!stored)
         return true;
-    big_endian_reader record({*stored, size_t(GetHandleSize(stored))});
+    BigEndianReader record({*stored, size_t(GetHandleSize(stored))});
     int16_t version = record.Get<int16_t>();
     if (version < 2 || version > 10)
         version = 1;
@@ -151,7 +151,7 @@ bool read_text_record(text_block& text, Handle stored)
     if (text_length > longest_text || name_length > longest_stored_font)
         return false;
 
-    text_style style = text.style;
+    LetterStyle style = text.style;
     text_block kept;
     const float size = record.GetFloat();
     style.point_size = version < 3 ? float(size / pixels_per_point(text)) : size;

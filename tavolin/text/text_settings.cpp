@@ -26,7 +26,7 @@ namespace
 constexpr int16_t missing_letters_message = 164;
 
 struct TextTool {
-    text_style style;
+    LetterStyle style;
     bool shows_layer = false; // its style; else that of the next new text
     TextPart part = TextPart::Fill;
     const text_cruiser* changing = nullptr; // has its undo step already
@@ -47,12 +47,12 @@ void redraw_controls()
     RedrawObjects(objects::text_color, false);
 }
 
-text_effect text_style::*effect_of(TextPart part)
+TextEffect LetterStyle::*effect_of(TextPart part)
 {
-    return part == TextPart::Fill ? &text_style::fill : &text_style::shadow;
+    return part == TextPart::Fill ? &LetterStyle::fill : &LetterStyle::shadow;
 }
 
-void change_layer_style(text_cruiser& layer, const text_style& wanted, ChangeStage stage)
+void change_layer_style(text_cruiser& layer, const LetterStyle& wanted, ChangeStage stage)
 {
     if (tool().changing != &layer && wanted == layer.text->style)
         return;
@@ -76,7 +76,7 @@ void change_layer_style(text_cruiser& layer, const text_style& wanted, ChangeSta
 
 struct NewTexts {
     TNxFont* font;
-    text_style style;
+    LetterStyle style;
     bool shows_layer;
 };
 
@@ -95,14 +95,14 @@ const KeptWhilePlaying<new_texts, set_new_texts> painters;
 
 } // namespace
 
-const text_style& text_tool_style()
+const LetterStyle& text_tool_style()
 {
     return tool().style;
 }
 
-text_style plain_text_style()
+LetterStyle plain_text_style()
 {
-    text_style style;
+    LetterStyle style;
     style.font = current_font_entry();
     style.point_size = tool().style.LetterSize();
     style.Justify(tool().style.justification);
@@ -110,15 +110,15 @@ text_style plain_text_style()
     return style;
 }
 
-text_style style_of_new_texts()
+LetterStyle style_of_new_texts()
 {
-    text_style style = tool().shows_layer ? plain_text_style() : tool().style;
+    LetterStyle style = tool().shows_layer ? plain_text_style() : tool().style;
     style.font = current_font_entry();
     style.fill.colour = current_colors().main.rgb;
     return style;
 }
 
-void set_style_of_new_texts(TNxFont* font, const text_style& style)
+void set_style_of_new_texts(TNxFont* font, const LetterStyle& style)
 {
     select_font_in_menu(font);
     tool().style = style;
@@ -137,7 +137,7 @@ void change_text_style(const TextStyleEdit& edit, ChangeStage stage)
     }
     edit(tool().style);
     if (layer) {
-        text_style wanted = layer->text->style;
+        LetterStyle wanted = layer->text->style;
         edit(wanted);
         change_layer_style(*layer, wanted, stage);
         tool().style = layer->text->style;
@@ -156,21 +156,21 @@ void set_text_settings_for(TextPart part)
     redraw_controls();
 }
 
-const text_effect& shown_text_effect()
+const TextEffect& shown_text_effect()
 {
     return tool().style.*effect_of(tool().part);
 }
 
-void change_text_effect(const std::function<void(text_effect&)>& edit, ChangeStage stage)
+void change_text_effect(const std::function<void(TextEffect&)>& edit, ChangeStage stage)
 {
     const auto effect = effect_of(tool().part);
-    change_text_style([&](text_style& style) { edit(style.*effect); }, stage);
+    change_text_style([&](LetterStyle& style) { edit(style.*effect); }, stage);
 }
 
 void set_text_shadow_state(TextShadow state)
 {
     const bool had_shadow = tool().style.shadow_method != TextShadow::None;
-    change_text_style([&](text_style& style) { style.shadow_method = state; });
+    change_text_style([&](LetterStyle& style) { style.shadow_method = state; });
     const bool has_shadow = tool().style.shadow_method != TextShadow::None;
     if (had_shadow != has_shadow)
         set_text_settings_for(has_shadow ? TextPart::Shadow : TextPart::Fill);
@@ -179,8 +179,8 @@ void set_text_shadow_state(TextShadow state)
 void reset_text_tool()
 {
     set_text_settings_for(TextPart::Fill);
-    change_text_style([](text_style& style) {
-        text_style usual;
+    change_text_style([](LetterStyle& style) {
+        LetterStyle usual;
         usual.font = default_text_font();
         if (!style.IsMirrored())
             usual.ratio = style.ratio;
@@ -209,7 +209,7 @@ void set_from_last(const palette_obj& sender)
 
 void choose_alignment(int how)
 {
-    change_text_style([=](text_style& style) { style.Justify(how); });
+    change_text_style([=](LetterStyle& style) { style.Justify(how); });
 }
 
 constexpr auto set_align = set_from_last<2, choose_alignment>;
@@ -272,7 +272,7 @@ void apply_color_to_text(bool live)
         current_item_is_layer_mask(layer, document))
         return;
     if (layer->text->style.fill.colour != colour || (!live && tool().changing == layer))
-        change_text_style([&](text_style& style) { style.fill.colour = colour; },
+        change_text_style([&](LetterStyle& style) { style.fill.colour = colour; },
                           live ? ChangeStage::Live : ChangeStage::Final);
 }
 
@@ -280,14 +280,14 @@ void finish_text_change()
 {
     const text_cruiser* const layer = current_text_layer(current_document());
     if (layer && tool().changing == layer)
-        change_text_style([](text_style&) {}, ChangeStage::Final);
+        change_text_style([](LetterStyle&) {}, ChangeStage::Final);
 }
 
 void apply_shadow_color_to_text(uint32_t colour)
 {
     const text_cruiser* const layer = current_text_layer(current_document());
     if (layer && layer->selected && tool().part == TextPart::Shadow)
-        change_text_style([&](text_style& style) { style.shadow.colour = colour; });
+        change_text_style([&](LetterStyle& style) { style.shadow.colour = colour; });
 }
 
 void scale_text_layer(text_cruiser& layer, double factor)
@@ -295,7 +295,7 @@ void scale_text_layer(text_cruiser& layer, double factor)
     undo_entry_save_text_style(layer);
     undo_entry_save_text_content(layer); // its curve
     text_block& text = *layer.text;
-    text_style& style = text.style;
+    LetterStyle& style = text.style;
     for (float* const length :
          {&style.point_size, &style.shadow_x, &style.shadow_y, &style.fill.blur, &style.shadow.blur})
         *length = float(*length * factor);

@@ -6,21 +6,21 @@
 
 // What the controls of the text tool show and change: the current text layer, and what new texts begin with.
 
-const text_style& text_tool_style();
-text_style style_of_new_texts(); // as the controls say while no text is current; else plain
-text_style plain_text_style();   // with the tool's font, size and alignment
-void set_style_of_new_texts(TNxFont* font, const text_style& style); // the text that is current stays
+const LetterStyle& text_tool_style();
+LetterStyle style_of_new_texts(); // as the controls say while no text is current; else plain
+LetterStyle plain_text_style();   // with the tool's font, size and alignment
+void set_style_of_new_texts(TNxFont* font, const LetterStyle& style); // the text that is current stays
 
 // A slider that is dragged changes the text at once; its release ends the undo step and is recorded.
 enum class ChangeStage { Live, Final };
-using TextStyleEdit = std::function<void(text_style&)>;
+using TextStyleEdit = std::function<void(LetterStyle&)>;
 void change_text_style(const TextStyleEdit& edit, ChangeStage stage = ChangeStage::Final);
 
 // Some controls serve the letters or their shadow.
 TextPart text_settings_for();
 void set_text_settings_for(TextPart part);
-const text_effect& shown_text_effect();
-void change_text_effect(const std::function<void(text_effect&)>& edit, ChangeStage stage = ChangeStage::Final);
+const TextEffect& shown_text_effect();
+void change_text_effect(const std::function<void(TextEffect&)>& edit, ChangeStage stage = ChangeStage::Final);
 
 void set_text_shadow_state(TextShadow state); // also chooses whose settings are shown
 void reset_text_tool();

@@ -31,7 +31,7 @@ constexpr uint16_t parameters_opcode = uint16_t(TextOpcode::Parameters), curve_o
 struct StyleRecord {
     float x = 0, y = 0;
     std::string font; // as records have it
-    text_style style;
+    LetterStyle style;
     bool by_handles = false; // older scripts don't tell it
 };
 
@@ -39,7 +39,7 @@ struct StyleRecord {
 template <class Visitor>
 bool visit_fields(StyleRecord& record, Visitor& with)
 {
-    text_style& style = record.style;
+    LetterStyle& style = record.style;
     return with.Word("origin") && with.Value("x", record.x) && with.Value("y", record.y) && with.Font(record.font) &&
            with.Value("justification", style.justification) && with.Value("point_size", style.point_size) &&
            with.Line("ratio") && with.Value("", style.ratio) && with.Value("angle", style.angle) &&
@@ -84,7 +84,7 @@ public:
     const std::vector<uint8_t>& Bytes() const { return m_record.bytes(); }
 
 private:
-    big_endian_writer m_record;
+    BigEndianWriter m_record;
 };
 
 class FieldReader
@@ -123,7 +123,7 @@ public:
     }
 
 private:
-    big_endian_reader m_record;
+    BigEndianReader m_record;
 };
 
 std::string two_decimals(double value)
@@ -256,7 +256,7 @@ TNxFont* told_font(const StyleRecord& record)
 
 void apply(const StyleRecord& record, text_block& text)
 {
-    text_style style = record.style;
+    LetterStyle style = record.style;
     style.font = told_font(record);
     set_text_style(text, style);
     move_text_to(text, {record.x, record.y});
@@ -382,7 +382,7 @@ struct CurveRecord {
 
 std::vector<uint8_t> curve_bytes(const DTCurveTransformation& curve, PlanePoint place)
 {
-    big_endian_writer writer;
+    BigEndianWriter writer;
     writer.Add(float(place.x));
     writer.Add(float(place.y));
     writer.Add(int32_t(curve.CurveRecordSize()));
@@ -392,7 +392,7 @@ std::vector<uint8_t> curve_bytes(const DTCurveTransformation& curve, PlanePoint 
 
 bool read_curve(std::span<const uint8_t> bytes, CurveRecord& record)
 {
-    big_endian_reader reader(bytes);
+    BigEndianReader reader(bytes);
     record.x = reader.GetFloat();
     record.y = reader.GetFloat();
     const int64_t size = reader.Get<int32_t>();
@@ -408,9 +408,9 @@ bool read_curve(const ScriptCall& call, CurveRecord& record)
 
 void print_curve(const CurveRecord& record)
 {
-    big_endian_writer writer; // as it is without its turn
+    BigEndianWriter writer; // as it is without its turn
     record.curve.WriteCurveRecord(writer);
-    big_endian_reader block(writer.bytes());
+    BigEndianReader block(writer.bytes());
     const uint32_t count = block.Get<uint32_t>();
     const std::string angle = two_decimals(block.GetFloat()), centering = two_decimals(block.GetFloat());
     script_print_line("text_curve_change origin x " + two_decimals(record.x) + " y " + two_decimals(record.y) +
@@ -427,7 +427,7 @@ void print_curve(const CurveRecord& record)
 
 bool parse_curve(ScriptTextCursor& text, std::vector<uint8_t>& bytes)
 {
-    big_endian_writer writer;
+    BigEndianWriter writer;
     const auto real = [&](const char* word) {
         double number = 0;
         if (!text.ReadDouble(word, number))

@@ -13,13 +13,13 @@ namespace
 class TextChange : public UndoChange
 {
 public:
-    explicit TextChange(text_cruiser& layer) : object(layer) {}
+    explicit TextChange(text_cruiser& layer) : m_object(layer) {}
 
     void Swap(bool, Rect& changed) override
     {
-        text_rect area = text_damage_bounds(*object.text);
-        Exchange(*object.text);
-        area.Add(text_damage_bounds(*object.text));
+        TextRect area = text_damage_bounds(*m_object.text);
+        Exchange(*m_object.text);
+        area.Add(text_damage_bounds(*m_object.text));
         const Rect pixels = area.Pixels();
         if (changed == Rect{})
             changed = pixels;
@@ -31,14 +31,14 @@ public:
 protected:
     virtual void Exchange(text_block& text) = 0;
 
-    text_cruiser& object;
+    text_cruiser& m_object;
 };
 
 class StyleChange : public TextChange
 {
 public:
     explicit StyleChange(text_cruiser& layer)
-        : TextChange(layer), style(layer.text->style), origin(layer.text->curve.Origin())
+        : TextChange(layer), m_style(layer.text->style), m_origin(layer.text->curve.Origin())
     {
     }
 
@@ -46,54 +46,54 @@ private:
     void Exchange(text_block& text) override
     {
         const PlanePoint place = text.curve.Origin();
-        std::swap(text.style, style);
-        move_text_to(text, std::exchange(origin, place));
+        std::swap(text.style, m_style);
+        move_text_to(text, std::exchange(m_origin, place));
     }
 
-    text_style style;
-    PlanePoint origin;
+    LetterStyle m_style;
+    PlanePoint m_origin;
 };
 
 class CurveChange : public TextChange
 {
 public:
-    explicit CurveChange(text_cruiser& layer) : TextChange(layer), curve(layer.text->curve) {}
+    explicit CurveChange(text_cruiser& layer) : TextChange(layer), m_curve(layer.text->curve) {}
 
 private:
     void Exchange(text_block& text) override
     {
-        std::swap(text.curve, curve);
+        std::swap(text.curve, m_curve);
         text.curve.SelectCurveNode(-1);
         lay_text_out(text);
     }
 
-    DTCurveTransformation curve;
+    DTCurveTransformation m_curve;
 };
 
 class LettersChange : public TextChange
 {
 public:
     LettersChange(text_cruiser& layer, size_t start, std::wstring letters, bool present)
-        : TextChange(layer), start(start), letters(std::move(letters)), name(layer.name), present(present)
+        : TextChange(layer), m_start(start), m_letters(std::move(letters)), m_name(layer.name), m_present(present)
     {
     }
 
 private:
     void Exchange(text_block& text) override
     {
-        if (present)
-            text.placement.Erase(start, start + letters.size());
+        if (m_present)
+            text.placement.Erase(m_start, m_start + m_letters.size());
         else
-            text.placement.Insert(start, letters);
-        present = !present;
+            text.placement.Insert(m_start, m_letters);
+        m_present = !m_present;
         lay_text_out(text);
-        std::swap(object.name, name);
+        std::swap(m_object.name, m_name);
     }
 
-    const size_t start;
-    const std::wstring letters;
-    TNxStringUTF8 name; // typing names the layer anew
-    bool present;
+    const size_t m_start;
+    const std::wstring m_letters;
+    TNxStringUTF8 m_name; // typing names the layer anew
+    bool m_present;
 };
 
 } // namespace

@@ -118,12 +118,12 @@ void CTactiva::OnDataChanged(DataBinding::IDataSource*)
 void CTactiva::ShowMixerLikePanels()
 {
     if (const auto* const panels = panels_source())
-        m_showMixer.SetValue(panels->GetValue());
+        m_show_mixer.SetValue(panels->GetValue());
 }
 
 void CTactiva::UpdateLargeValid()
 {
-    m_largeValid.SetValue(m_viewMode == kLarge || current_document());
+    m_large_valid.SetValue(m_view_mode == kLarge || current_document());
 }
 
 // --- The shell
@@ -134,26 +134,26 @@ bool CTactiva::HandleShellMessage(HWND, UINT message, WPARAM, LPARAM)
         StartShellProtocol();
     else if (message == WM_MOVE || message == WM_SIZE)
         UpdateViewModeFromSize();
-    else if (message == m_shellMessages[kActivate])
+    else if (message == m_shell_messages[kActivate])
         Activate();
-    else if (message == m_shellMessages[kResume])
+    else if (message == m_shell_messages[kResume])
         Resume();
-    else if (message == m_shellMessages[kSaveRequest])
+    else if (message == m_shell_messages[kSaveRequest])
         SaveRequested();
     return false;
 }
 
 void CTactiva::StartShellProtocol()
 {
-    m_hasShell = StringTable::Instance().LoadResourceFile(L"Tactiva.xml", false);
+    m_has_shell = StringTable::Instance().LoadResourceFile(L"Tactiva.xml", false);
     m_version.SetValue(L"1.0.0.127");
     for (size_t i = 0; i < std::size(shell_messages); ++i)
-        m_shellMessages[i] = RegisterWindowMessageW(shell_messages[i]);
+        m_shell_messages[i] = RegisterWindowMessageW(shell_messages[i]);
 }
 
 void CTactiva::ActivateWithoutShell()
 {
-    if (!m_hasShell)
+    if (!m_has_shell)
         Activate();
 }
 
@@ -162,7 +162,7 @@ void CTactiva::Activate()
     m_active = true;
     hide_palettes(true); // they are too small for fingers
     FollowPanels();
-    SetViewMode(m_viewMode);
+    SetViewMode(m_view_mode);
     if (!current_document())
         OpenGettingStartedIfIdle();
 }
@@ -204,7 +204,7 @@ void CTactiva::UpdateViewModeFromSize()
     const float ratio =
         float(screen_size().cx) / float(display_size().cx); // the main window fills the program's screen
     const int32_t mode = ratio > float(large_ratio) ? kLarge : ratio > float(home_ratio) ? kHome : kSmall;
-    if (mode != m_viewMode)
+    if (mode != m_view_mode)
         SetViewMode(mode);
     if (current_document())
         refresh_all_document_windows();
@@ -217,9 +217,9 @@ void CTactiva::RequestViewMode(int32_t mode)
 {
     if (mode == kEndProgram) {
         PostMessage(program_windows().main, WM_CLOSE, 0, 0);
-    } else if (mode == m_viewMode) {
+    } else if (mode == m_view_mode) {
         return;
-    } else if (m_hasShell) {
+    } else if (m_has_shell) {
         write_view_mode_request(mode);
     } else {
         const SIZE all = display_size();
@@ -231,12 +231,12 @@ void CTactiva::RequestViewMode(int32_t mode)
 
 std::wstring CTactiva::GetLayoutFolder() const
 {
-    return m_viewMode == kLarge ? L"Large/" : paints_from_photograph() ? L"Wide/PP/" : L"Wide/DP/";
+    return m_view_mode == kLarge ? L"Large/" : paints_from_photograph() ? L"Wide/PP/" : L"Wide/DP/";
 }
 
 void CTactiva::SetViewMode(int32_t mode)
 {
-    m_viewMode = mode;
+    m_view_mode = mode;
     destroy_top_level_elements();
     reload_layouts();
     arrange_palette_windows();
@@ -260,18 +260,18 @@ void CTactiva::OnLayoutsReloaded()
 
 bool CTactiva::StartAutoPaintingLater()
 {
-    if (PaintingRun::Current() || m_startsPainting)
+    if (PaintingRun::Current() || m_starts_painting)
         return false;
     const canvas* const photograph = current_document();
     if (!photograph || (!photograph->modified && !photograph->from_file)) {
         touch_open_command(); // there is nothing to paint from
         return true;
     }
-    m_startsPainting = true;
+    m_starts_painting = true;
     run_after_event([this] {
         if (canvas* const document = current_document(); document && confirm_close_document(*document))
             paint_automatically();
-        m_startsPainting = false;
+        m_starts_painting = false;
     });
     return true;
 }
@@ -290,7 +290,7 @@ CTactiva::CTactivaDialog* CTactiva::ShowDialog(std::unique_ptr<CTactivaDialog> d
 {
     CloseDialog();
     set_menu_bar_modal(true);
-    m_showMixer.SetValue(false);
+    m_show_mixer.SetValue(false);
     m_dialog = std::move(dialog);
     try {
         if (!m_dialog->Show())

@@ -63,17 +63,17 @@ private:
     CTactivaDialog* ShowDialog(std::unique_ptr<CTactivaDialog> dialog);
 
     std::unique_ptr<CTactivaDialog> m_dialog;
-    int32_t m_viewMode = kLarge;
-    DataBinding::DataSource<bool> m_largeValid{"tactiva-large-valid", true};
+    int32_t m_view_mode = kLarge;
+    DataBinding::DataSource<bool> m_large_valid{"tactiva-large-valid", true};
     DataBinding::DataSource<std::wstring> m_version{"tactiva-version", L""};
-    DataBinding::DataSource<bool> m_showMixer{"show-hide-mixer", true};
-    DataBinding::EventHandler<CTactiva> m_gettingStarted{"onGettingStartedClick", *this,
-                                                         &CTactiva::AnswerGettingStarted};
-    DataBinding::EventHandler<CTactiva> m_paintForMe{"onPaintForMeClick", *this, &CTactiva::AnswerPaintForMe};
-    bool m_hasShell = false;
+    DataBinding::DataSource<bool> m_show_mixer{"show-hide-mixer", true};
+    DataBinding::EventHandler<CTactiva> m_getting_started{"onGettingStartedClick", *this,
+                                                          &CTactiva::AnswerGettingStarted};
+    DataBinding::EventHandler<CTactiva> m_paint_for_me{"onPaintForMeClick", *this, &CTactiva::AnswerPaintForMe};
+    bool m_has_shell = false;
     bool m_active = false;
-    bool m_startsPainting = false;
-    UINT m_shellMessages[5] = {};
+    bool m_starts_painting = false;
+    UINT m_shell_messages[5] = {};
 };
 
 CTactiva& get_tactiva();

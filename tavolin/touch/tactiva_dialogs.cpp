@@ -74,7 +74,7 @@ void CTactiva::CTactivaDialog::UnloadLayout()
 void CTactiva::CTactivaDialog::HandleAction(intptr_t sender)
 {
     if (const auto* const element = DataBinding::event_sender<Framework::Object>(sender))
-        m_actionId = element->GetId();
+        m_action_id = element->GetId();
     if (m_layout)
         PostMessage(m_layout->GetWindow(), delete_message, 0, 0);
 }

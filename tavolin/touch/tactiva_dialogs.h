@@ -22,7 +22,7 @@ public:
     virtual Framework::Object* Show() = 0; // its layout; null: there is nothing to show
     virtual void HandleAction(intptr_t sender);
     virtual void HandleClosed();
-    virtual std::string GetActionId() const { return m_actionId; }
+    virtual std::string GetActionId() const { return m_action_id; }
     virtual void HandleResult(const std::string& id) = 0; // ends the dialog
     virtual void UnloadLayout();
     virtual bool KeepsLayout() const { return false; }
@@ -40,7 +40,7 @@ private:
     void TakeClosed(intptr_t sender);
 
     DataBinding::EventHandler<CTactivaDialog> m_action, m_closed;
-    std::string m_actionId;
+    std::string m_action_id;
     Framework::Object* m_layout = nullptr; // owned until it closes
     bool m_returns = false;
 };

@@ -54,7 +54,7 @@ private:
         for (annotation& note : list_members<annotation>(m_document.annotations))
             note.area = moved_rect(note.area, dh, dv);
         for (const bool upright : {true, false})
-            for (ruler_guide& guide : m_document.guides.Along(upright))
+            for (RulerGuide& guide : m_document.guides.Along(upright))
                 guide.position = moved_place(guide.position, upright ? dh : dv);
         m_document.op_rect = moved_rect(m_document.op_rect, dh, dv);
         TNxPoint& centre = m_document.view_state.view_centre;
@@ -142,7 +142,7 @@ bool set_canvas_area(canvas* document, const Rect& area)
     const int above = -area.top, left = -area.left;
     const int below = area.bottom - document->height, right = area.right - document->width;
     const bool grows = std::max({above, left, below, right}) > 0;
-    const busy_cursor busy;
+    const BusyCursor busy;
     DocumentChange change(*document);
     prepare_undo_kind(document, UndoKind::CanvasSize, grows ? canvas_size_opcode : crop_opcode, true);
     undo_entry_save_selection(document);
@@ -210,13 +210,13 @@ std::vector<layer*> layers_of_plugin(cruiser_plugin& object)
 
 } // namespace
 
-Rect area_with_margins(const Rect& area, const canvas_margins& margins)
+Rect area_with_margins(const Rect& area, const CanvasMargins& margins)
 {
     return {to_short(area.top - margins.top), to_short(area.left - margins.left),
             to_short(area.bottom + margins.bottom), to_short(area.right + margins.right)};
 }
 
-bool resize_layer_by_margins(canvas& document, cruiser& target, const canvas_margins& margins)
+bool resize_layer_by_margins(canvas& document, cruiser& target, const CanvasMargins& margins)
 {
     constexpr int16_t fixed_by_plug_in = 574, cannot_be_undone = 249;
     auto* const plugin = dynamic_cast<cruiser_plugin*>(&target);
@@ -241,7 +241,7 @@ bool resize_layer_by_margins(canvas& document, cruiser& target, const canvas_mar
         return false;
     }
     const bool grows = std::max({margins.top, margins.left, margins.bottom, margins.right}) > 0;
-    const busy_cursor busy;
+    const BusyCursor busy;
     DocumentChange change(document);
     prepare_undo_kind(&document, UndoKind::CanvasSize, grows ? canvas_size_opcode : crop_opcode, false);
     if (target.type == CruiserType::Group)
@@ -265,7 +265,7 @@ bool resize_layer_by_margins(canvas& document, cruiser& target, const canvas_mar
     return true;
 }
 
-bool apply_canvas_size(canvas& document, const canvas_margins& margins)
+bool apply_canvas_size(canvas& document, const CanvasMargins& margins)
 {
     const bool done = document.current_layer ? resize_layer_by_margins(document, *document.current_layer, margins)
                                              : set_canvas_area(&document, area_with_margins(document.Whole(), margins));
@@ -275,8 +275,8 @@ bool apply_canvas_size(canvas& document, const canvas_margins& margins)
 void canvas_size_command()
 {
     canvas* const document = current_document();
-    canvas_margins margins;
-    if (document && ask_canvas_margins(*document, margins) && margins != canvas_margins{})
+    CanvasMargins margins;
+    if (document && ask_canvas_margins(*document, margins) && margins != CanvasMargins{})
         apply_canvas_size(*document, margins);
 }
 

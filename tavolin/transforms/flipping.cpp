@@ -240,7 +240,7 @@ bool flip_document(canvas& document, bool horizontal, int16_t name)
 bool flip_target(canvas& document, bool horizontal, int16_t name)
 {
     const MaskValues mask(document);
-    const operation_target target = get_operation_target(&document, true);
+    const OperationTarget target = get_operation_target(&document, true);
     if (mask.Exist()) {
         flip_mask(document, mask, document.op_rect, horizontal, name);
         return true;
@@ -259,7 +259,7 @@ void flip(bool horizontal, const BareScriptCommand& record, const char* key)
     canvas* const document = current_document();
     if (!document)
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const JoinedSteps steps(*document, int16_t(record.opcode));
     {
         const ScriptRecordingPause pause;
@@ -285,7 +285,7 @@ void flip_canvas(bool horizontal, const BareScriptCommand& record)
         DocumentChange change(*document);
         if (!commit_dynamic_layers(*document) || tell_unchanged(is_symmetrical_document(*document, horizontal)))
             return;
-        const busy_cursor busy;
+        const BusyCursor busy;
         if (!flip_document(*document, horizontal, int16_t(record.opcode)))
             return;
         trace_marquee_outline(*document);

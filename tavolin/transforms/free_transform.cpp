@@ -186,7 +186,7 @@ void FreeTransform::PutBack()
 // An empty layer with room for an area, in no list yet.
 layer* FreeTransform::NewPiece(const Rect& area) const
 {
-    owned_cruiser<layer> piece(new_layer_for_rect(&m_document, area, clear_pixel));
+    OwnedCruiser<layer> piece(new_layer_for_rect(&m_document, area, clear_pixel));
     if (!piece || (database_ref_is_valid(m_relief) && !ensure_impasto_depth_database(piece.get())))
         return nullptr;
     piece->opacity = 0xFFFF;
@@ -199,7 +199,7 @@ bool FreeTransform::Render(const transform_quad& quad, layer& piece, const Rect&
 {
     const Point origin = {piece.origin_v, piece.origin_h};
     const bool is_new = &piece != m_shown;
-    const quad_resampling_options options = {.step = step, .progress = {}};
+    const QuadResamplingOptions options = {.step = step, .progress = {}};
     return resample_quad(quad, {PlaneKind::Layer, m_colours, {}, piece.pixels, origin, clear_pixel, is_new}, area,
                          options) &&
            (!database_ref_is_valid(m_relief) ||
@@ -212,9 +212,9 @@ bool FreeTransform::Render(const transform_quad& quad, layer& piece, const Rect&
 
 bool FreeTransform::Lift()
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     finish_undo_step(); // what changes now is for no step to keep
-    owned_cruiser<layer> piece(CopyPlanes() ? NewPiece(m_document.bounds) : nullptr);
+    OwnedCruiser<layer> piece(CopyPlanes() ? NewPiece(m_document.bounds) : nullptr);
     if (!piece)
         return false;
     if (&m_target != &m_document) {
@@ -322,11 +322,11 @@ bool FreeTransform::ApplyToLayer(const transform_quad& quad) const
 {
     auto& target = static_cast<layer&>(m_target);
     const Rect pulled = within_picture_size(quad_bounds(quad));
-    owned_cruiser<layer> piece(NewPiece(pulled));
+    OwnedCruiser<layer> piece(NewPiece(pulled));
     if (!piece || !Render(quad, *piece, pulled, 1))
         return false;
-    owned_cruiser<layer> made(reshaped_layer(m_document, target, quad_init_from_rect(target.bounds),
-                                             within_picture_size(united_rects(target.bounds, pulled))));
+    OwnedCruiser<layer> made(reshaped_layer(m_document, target, quad_init_from_rect(target.bounds),
+                                            within_picture_size(united_rects(target.bounds, pulled))));
     if (!made)
         return false;
     if (!m_keeps_source)
@@ -346,7 +346,7 @@ bool FreeTransform::ApplyToLayer(const transform_quad& quad) const
 bool FreeTransform::ApplyToDocument(const transform_quad& quad) const
 {
     const Rect pulled = common_rect(quad_bounds(quad), m_document.bounds);
-    owned_cruiser<layer> piece(is_empty_rect(pulled) ? nullptr : NewPiece(pulled));
+    OwnedCruiser<layer> piece(is_empty_rect(pulled) ? nullptr : NewPiece(pulled));
     if (!is_empty_rect(pulled) && (!piece || !Render(quad, *piece, pulled, 1)))
         return false;
     prepare_undo_with_selection(&m_document, nullptr, transform_name);
@@ -360,7 +360,7 @@ bool FreeTransform::ApplyToDocument(const transform_quad& quad) const
 
 bool FreeTransform::Apply(const transform_quad& quad)
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     const ScriptRecordingPause pause;
     Hide();
     DocumentChange change(m_document);

@@ -49,7 +49,7 @@ private:
 class ScaleDialog : public CDialogHandler
 {
 protected:
-    ScaleDialog(const Setup& setup, int16_t across, int16_t down) : CDialogHandler(setup), fields(across, down) {}
+    ScaleDialog(const Setup& setup, int16_t across, int16_t down) : CDialogHandler(setup), m_fields(across, down) {}
 
     virtual void FollowField(int16_t item) = 0;
 
@@ -70,7 +70,7 @@ protected:
         draw_group_box(Dialog(), place, int16_t(item + 1));
     }
 
-    const ScaleFields fields;
+    const ScaleFields m_fields;
     EditControlHelper m_steps{Dialog()};
 };
 
@@ -92,7 +92,7 @@ public:
         InstallUserItem(kFrame);
         HideItem(kFrameTitle);
         SetControlValue(kProportions, 1);
-        for (const int16_t item : {fields.Across(), fields.Down()}) {
+        for (const int16_t item : {m_fields.Across(), m_fields.Down()}) {
             m_steps.AddRealField(item, {least_scale, most_scale, 0.1}, {nullptr, nullptr, 0});
             set_item_text_real(ItemHandle(item), m_across * 100);
         }
@@ -100,7 +100,7 @@ public:
     }
     ~PlaceDialog() override { HideOutline(); }
 
-    placement Result() const
+    Placement Result() const
     {
         const Rect outline = OutlineAt(m_place ? *m_place : MiddleOfView());
         const TNxPoint corner = m_document.WindowToPictureFixed({outline.top, outline.left});
@@ -201,12 +201,12 @@ private:
         if (item == kDown || proportions)
             m_down = percent / 100;
         if (proportions)
-            set_item_text_real(ItemHandle(fields.OtherOf(item)), percent);
+            set_item_text_real(ItemHandle(m_fields.OtherOf(item)), percent);
     }
 
     Request ItemHit(int16_t item, const EventRecord&) override
     {
-        if (fields.Has(item))
+        if (m_fields.Has(item))
             FollowField(item);
         else if (item == kAcrossLabel || item == kAcrossUnit)
             SelectDialogItemText(Dialog(), kAcross, 0, whole_text);
@@ -266,7 +266,7 @@ public:
         SelectDialogItemText(Dialog(), kAcross, 0, whole_text);
     }
 
-    const reference_settings& Result() const { return m_settings; }
+    const ReferenceSettings& Result() const { return m_settings; }
 
 private:
     static constexpr int16_t dialog_id = 66;
@@ -312,9 +312,9 @@ private:
     void FollowField(int16_t item) override
     {
         double percent = 0;
-        if (fields.Has(item) && GetControlValue(kProportions) &&
+        if (m_fields.Has(item) && GetControlValue(kProportions) &&
             get_item_real_checked(ItemHandle(item), percent, 1, 1000, false))
-            set_item_text_real(ItemHandle(fields.OtherOf(item)), percent);
+            set_item_text_real(ItemHandle(m_fields.OtherOf(item)), percent);
     }
 
     Request ItemHit(int16_t item, const EventRecord&) override
@@ -368,7 +368,7 @@ private:
     }
 
     const Rect m_source;
-    reference_settings m_settings;
+    ReferenceSettings m_settings;
     transform_parameters m_parameters;
 };
 
@@ -388,7 +388,7 @@ void place_command()
     canvas* const document = current_document();
     if (!document || !document->window)
         return;
-    document_opening request;
+    DocumentOpening request;
     request.reading.place_in = document;
     request.add_recent = false;
     get_ind_string_utf8(request.title, interface_texts, place_title);
@@ -397,7 +397,7 @@ void place_command()
         return;
     constexpr size_t longest_name = 25;
     set_parameter_texts(shorten_middle(placed->file_name, longest_name));
-    std::optional<placement> where;
+    std::optional<Placement> where;
     {
         PlaceDialog dialog(*document, *placed);
         if (dialog.IsOpen() && dialog.RunModal())

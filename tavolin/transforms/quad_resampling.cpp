@@ -136,7 +136,7 @@ struct SourcePixels {
     Rect area = {}; // of the quad's starting rectangle, from its corner
     std::vector<uint32_t> words;
 
-    void Read(const quad_plane& plane)
+    void Read(const QuadPlane& plane)
     {
         words.assign(size_t(rect_width(area)) * size_t(rect_height(area)), plane.from->GetConstValue());
         const Rect in_database = moved_rect(area, plane.from_corner.h, plane.from_corner.v);
@@ -176,7 +176,7 @@ template <class Words>
 class QuadResampler
 {
 public:
-    QuadResampler(const transform_quad& quad, const quad_plane& plane, const quad_resampling_options& options)
+    QuadResampler(const transform_quad& quad, const QuadPlane& plane, const QuadResamplingOptions& options)
         : m_mapping(quad),
           m_plane(plane),
           m_whole{0, 0, to_short(rect_height(quad.start)), to_short(rect_width(quad.start))},
@@ -309,7 +309,7 @@ private:
     }
 
     const QuadMapping m_mapping;
-    const quad_plane& m_plane;
+    const QuadPlane& m_plane;
     const Rect m_whole;
     const int m_step;
     const bool m_smooth;
@@ -329,8 +329,8 @@ std::vector<Rect> tiles_of(const Rect& area, Point origin)
 }
 
 template <class Words>
-bool resample(const transform_quad& quad, const quad_plane& plane, const std::vector<Rect>& tiles,
-              const quad_resampling_options& options)
+bool resample(const transform_quad& quad, const QuadPlane& plane, const std::vector<Rect>& tiles,
+              const QuadResamplingOptions& options)
 {
     constexpr size_t tiles_at_once = 64;
     constexpr int block = tile_size / 4; // its pixels need neighbouring ones
@@ -356,8 +356,8 @@ bool resample(const transform_quad& quad, const quad_plane& plane, const std::ve
 
 } // namespace
 
-bool resample_quad(const transform_quad& quad, const quad_plane& plane, const Rect& wanted,
-                   const quad_resampling_options& options)
+bool resample_quad(const transform_quad& quad, const QuadPlane& plane, const Rect& wanted,
+                   const QuadResamplingOptions& options)
 {
     const Rect database = {0, 0, to_short(plane.to->GetYTiles() * tile_size),
                            to_short(plane.to->GetXTiles() * tile_size)};

@@ -14,7 +14,7 @@ enum class PlaneKind {
 };
 
 // From one database to another.
-struct quad_plane {
+struct QuadPlane {
     PlaneKind kind;
     picture_database from;
     Point from_corner; // of the quad's starting rectangle in it
@@ -24,7 +24,7 @@ struct quad_plane {
     bool is_new = false; // the other database holds nothing else yet
 };
 
-struct quad_resampling_options {
+struct QuadResamplingOptions {
     int step = 1;                              // squares of one colour, for a quick look
     bool smooth = true;                        // else every pixel shows a single one of the source
     std::function<bool(float share)> progress; // true: stop
@@ -32,5 +32,5 @@ struct quad_resampling_options {
 
 // Fills an area of the document with what the quad shows there. Edges are soft, and reduced pixels are averaged; what
 // is only moved, mirrored or turned by a quarter stays exact. False when it was stopped.
-bool resample_quad(const transform_quad& quad, const quad_plane& plane, const Rect& area,
-                   const quad_resampling_options& options = {});
+bool resample_quad(const transform_quad& quad, const QuadPlane& plane, const Rect& area,
+                   const QuadResamplingOptions& options = {});

@@ -102,7 +102,7 @@ void render_reference_layer(const layer& object, const transform_quad& frame, co
                             int step)
 {
     const picture& source = *source_of_reference(object);
-    const quad_resampling_options options = {.step = step, .smooth = object.interpolation != 0, .progress = {}};
+    const QuadResamplingOptions options = {.step = step, .smooth = object.interpolation != 0, .progress = {}};
     const Point to_origin = {to.origin_v, to.origin_h};
     const Point from_corner = {int16_t(source.bounds.top - source.origin_v),
                                int16_t(source.bounds.left - source.origin_h)};
@@ -150,9 +150,9 @@ void update_reference_outline(layer& object, const transform_quad& frame)
 }
 
 // Not yet in the document; null: no memory, or it would be too large.
-layer* new_reference_layer(canvas& document, picture* source, const placement& where)
+layer* new_reference_layer(canvas& document, picture* source, const Placement& where)
 {
-    owned_cruiser<layer> made(new_layer_for_rect(&document, {0, 0, 1, 1}, clear_pixel));
+    OwnedCruiser<layer> made(new_layer_for_rect(&document, {0, 0, 1, 1}, clear_pixel));
     if (!made)
         return nullptr;
     made->masking_on = true;
@@ -199,7 +199,7 @@ const layer_mask_channel* mask_of_source(const canvas& document, const layer& ob
 {
     const auto* const source = dynamic_cast<const layer*>(source_of_reference(object));
     const layer_mask_channel* const whole = source ? source->layer_mask : nullptr;
-    owned_cruiser<layer> shown(whole ? new_layer(1, 1, clear_pixel) : nullptr);
+    OwnedCruiser<layer> shown(whole ? new_layer(1, 1, clear_pixel) : nullptr);
     if (!shown)
         return nullptr;
     shown->bounds = seen.mask_origin;
@@ -233,7 +233,7 @@ public:
 
     void Swap(bool, Rect& changed) override
     {
-        const reference_settings now = settings_of_reference(m_layer);
+        const ReferenceSettings now = settings_of_reference(m_layer);
         const Rect before = m_layer.bounds;
         Use(m_kept);
         rerender_reference_layer(m_document, m_layer);
@@ -242,7 +242,7 @@ public:
     }
 
 private:
-    void Use(const reference_settings& settings)
+    void Use(const ReferenceSettings& settings)
     {
         m_layer.transform = settings.transform;
         m_layer.retain_mask = settings.retain_mask;
@@ -251,7 +251,7 @@ private:
 
     canvas& m_document;
     layer& m_layer;
-    reference_settings m_kept;
+    ReferenceSettings m_kept;
 };
 
 // Of the current layer, with what floats on it. False: it cannot become one, or the painter keeps it as it is.
@@ -286,7 +286,7 @@ void mask_by_channel(const mask_channel& mask, const layer& look)
 }
 
 // On top, as one undo step. False: there is no memory.
-bool place_pixels(canvas& document, owned_cruiser<layer> pixels, TNxStringUTF8 name, placement where,
+bool place_pixels(canvas& document, OwnedCruiser<layer> pixels, TNxStringUTF8 name, Placement where,
                   const TNxStringUTF8& path)
 {
     constexpr int longest_name = 32;
@@ -319,9 +319,9 @@ bool place_pixels(canvas& document, owned_cruiser<layer> pixels, TNxStringUTF8 n
     return true;
 }
 
-owned_cruiser<layer> clear_pixels(int height, int width)
+OwnedCruiser<layer> clear_pixels(int height, int width)
 {
-    owned_cruiser<layer> made(new_layer(height, width, clear_pixel));
+    OwnedCruiser<layer> made(new_layer(height, width, clear_pixel));
     if (made)
         made->bounds = made->Whole();
     return made;
@@ -365,7 +365,7 @@ std::optional<transform_quad> reference_frame(const cruiser& object)
     return source ? std::optional(frame_of(*source, reference.transform)) : std::nullopt;
 }
 
-reference_settings settings_of_reference(const layer& object)
+ReferenceSettings settings_of_reference(const layer& object)
 {
     return {object.transform, object.retain_mask, object.interpolation};
 }
@@ -377,12 +377,12 @@ bool rerender_reference_layer(canvas& document, layer& object)
         return false;
     const transform_quad frame = frame_of(*source, object.transform);
     const Rect bounds = quad_bounds(frame);
-    owned_cruiser<layer> fresh(has_possible_size(frame) ? new_layer_for_rect(&document, bounds, clear_pixel) : nullptr);
+    OwnedCruiser<layer> fresh(has_possible_size(frame) ? new_layer_for_rect(&document, bounds, clear_pixel) : nullptr);
     if (!fresh || (database_ref_is_valid(source->depth_plane) && !ensure_impasto_depth_database(fresh.get()))) {
         SysBeep(1);
         return false;
     }
-    const busy_cursor busy;
+    const BusyCursor busy;
     render_reference_layer(object, frame, *fresh, bounds, 1);
     exchange_pixels(object, *fresh);
     object.bounds = bounds;
@@ -463,14 +463,14 @@ private:
 
 } // namespace
 
-void set_reference(canvas& document, layer& object, const reference_settings& settings, int16_t undo_name)
+void set_reference(canvas& document, layer& object, const ReferenceSettings& settings, int16_t undo_name)
 {
-    const reference_settings before = settings_of_reference(object);
+    const ReferenceSettings before = settings_of_reference(object);
     DocumentChange change(document);
     prepare_undo_layers(undo_name, &document);
     undo_entry_add_change(std::make_unique<ReferenceChange>(document, object));
     note_layer_changed(&document, &object);
-    const auto use = [&object](const reference_settings& wanted) {
+    const auto use = [&object](const ReferenceSettings& wanted) {
         object.transform = wanted.transform;
         object.retain_mask = wanted.retain_mask;
         object.interpolation = wanted.interpolation;
@@ -498,7 +498,7 @@ void set_reference(canvas& document, layer& object, const reference_settings& se
     record_set_transform(settings);
 }
 
-void apply_transform_to_current_layer(canvas& document, const reference_settings& settings)
+void apply_transform_to_current_layer(canvas& document, const ReferenceSettings& settings)
 {
     cruiser* const current = document.current_layer;
     if (current && reference_frame(*current))
@@ -551,20 +551,20 @@ void commit_reference_layer(cruiser* object)
         record_script_opcode(commit_opcode);
 }
 
-bool place_image_reference(canvas& document, canvas* source, const placement& where, const TNxStringUTF8& path)
+bool place_image_reference(canvas& document, canvas* source, const Placement& where, const TNxStringUTF8& path)
 {
     const TNxStringUTF8 name = source->file_name;
-    const busy_cursor busy;
-    owned_cruiser<layer> pixels(look_of_document(*source));
+    const BusyCursor busy;
+    OwnedCruiser<layer> pixels(look_of_document(*source));
     if (pixels && where.retain_mask && !list_is_empty(&source->mask_channels))
         mask_by_channel(*static_cast<const mask_channel*>(source->mask_channels.next), *pixels);
     release_cruiser(source);
     return place_pixels(document, std::move(pixels), name, where, path);
 }
 
-void place_file_by_path(canvas& document, const TNxStringUTF8& path, const placement& where)
+void place_file_by_path(canvas& document, const TNxStringUTF8& path, const Placement& where)
 {
-    document_opening request;
+    DocumentOpening request;
     request.path = path;
     request.reading.place_in = &document;
     request.reading.report = false;

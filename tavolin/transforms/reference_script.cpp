@@ -109,7 +109,7 @@ bool parse_set_transform(const ScriptCall& call)
 }
 
 // The record does not know where the source lies: the layer that is changed does.
-void play_set_transform(reference_settings settings)
+void play_set_transform(ReferenceSettings settings)
 {
     canvas* const document = current_document();
     const cruiser* const current = document ? document->current_layer : nullptr;
@@ -314,13 +314,13 @@ bool duplicate_command(const ScriptCall& call)
     return false;
 }
 
-duplicate_settings& settings_of_duplicates()
+DuplicateSettings& settings_of_duplicates()
 {
-    static duplicate_settings settings;
+    static DuplicateSettings settings;
     return settings;
 }
 
-void use_duplicate_settings(const duplicate_settings& settings)
+void use_duplicate_settings(const DuplicateSettings& settings)
 {
     const auto radians = [](double degrees) { return to_fixed(degrees * std::numbers::pi / 180); };
     settings_of_duplicates() = settings;
@@ -354,7 +354,7 @@ const ScriptCommands commands = {free_transform_command, commit_command, set_tra
 
 } // namespace
 
-void record_set_transform(const reference_settings& settings)
+void record_set_transform(const ReferenceSettings& settings)
 {
     layer_transform transform = settings.transform;
     transform.source_x = transform.source_y = 0;
@@ -364,7 +364,7 @@ void record_set_transform(const reference_settings& settings)
     record_transform_values(transform);
 }
 
-void record_place(const TNxStringUTF8& path, const placement& where)
+void record_place(const TNxStringUTF8& path, const Placement& where)
 {
     const PlaceRecord record = {where.retain_mask, where.pyramid, where.transform,
                                 path.GetUTF8(),    where.height,  where.width};
@@ -372,7 +372,7 @@ void record_place(const TNxStringUTF8& path, const placement& where)
     record_with([&](ScriptSession& session) { put_place(session, record); });
 }
 
-void set_duplicate_transform(const duplicate_settings& settings)
+void set_duplicate_transform(const DuplicateSettings& settings)
 {
     use_duplicate_settings(settings);
     record_duplicate_transform();
@@ -380,7 +380,7 @@ void set_duplicate_transform(const duplicate_settings& settings)
 
 void record_duplicate_transform()
 {
-    const duplicate_settings& settings = settings_of_duplicates();
+    const DuplicateSettings& settings = settings_of_duplicates();
     record_script_header({duplicate_opcode, 0, duplicate_length});
     record_script_double(settings.h_offset);
     record_script_double(settings.v_offset);

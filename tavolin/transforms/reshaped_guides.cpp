@@ -35,11 +35,11 @@ private:
     void Move(bool back)
     {
         const quad_point from = back ? m_after : m_before, to = back ? m_before : m_after;
-        const guide_settings old = m_guides;
+        const GuideSettings old = m_guides;
         m_guides.vertical.clear();
         m_guides.horizontal.clear();
         for (const bool upright : {true, false})
-            for (ruler_guide guide : old.Along(upright)) {
+            for (RulerGuide guide : old.Along(upright)) {
                 const bool becomes_upright = upright != m_is_turned;
                 const int side = (back ? becomes_upright : upright) ? m_upright_side : m_level_side;
                 const double distance = guide.position / 65536.0 - (upright ? from.x : from.y);
@@ -48,7 +48,7 @@ private:
             }
     }
 
-    guide_settings& m_guides;
+    GuideSettings& m_guides;
     bool m_is_turned; // upright guides become level ones
     int m_upright_side, m_level_side;
     quad_point m_before, m_after;

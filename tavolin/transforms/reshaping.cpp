@@ -142,7 +142,7 @@ public:
         for (frisket& path : list_members<frisket>(friskets)) {
             for (TNxPoint& point : path.points)
                 Move(point);
-            for (frisket_control_point& point : path.control_points) {
+            for (FrisketControlPoint& point : path.control_points) {
                 Move(point.anchor);
                 Move(point.c1);
                 Move(point.c2);
@@ -197,7 +197,7 @@ cruiser* floater_at(const layer& holder, int place)
     return nullptr;
 }
 
-bool reshape_layer(canvas& document, layer& old, const QuadOfBounds& shape, const quad_resampling_options& options)
+bool reshape_layer(canvas& document, layer& old, const QuadOfBounds& shape, const QuadResamplingOptions& options)
 {
     layer* const made = reshaped_layer(document, old, shape(old.bounds), options);
     if (!made)
@@ -256,11 +256,11 @@ bool is_upright(const transform_quad& quad)
 }
 
 struct Plane {
-    picture_database picture_record::*database;
+    picture_database PictureRecord::*database;
     PlaneKind kind;
 };
-constexpr Plane extra_planes[] = {{&picture_record::depth_plane, PlaneKind::Relief},
-                                  {&picture_record::digital_wet_plane, PlaneKind::WetPaint}};
+constexpr Plane extra_planes[] = {{&PictureRecord::depth_plane, PlaneKind::Relief},
+                                  {&PictureRecord::digital_wet_plane, PlaneKind::WetPaint}};
 
 } // namespace
 
@@ -366,16 +366,15 @@ Rect within_picture_size(const Rect& bounds)
     return within_picture_size(bounds, bounds);
 }
 
-layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad,
-                      const quad_resampling_options& options)
+layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad, const QuadResamplingOptions& options)
 {
     return reshaped_layer(document, source, quad, within_picture_size(quad_bounds(quad)), options);
 }
 
 layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad, const Rect& bounds,
-                      const quad_resampling_options& options)
+                      const QuadResamplingOptions& options)
 {
-    owned_cruiser<layer> made(static_cast<layer*>(copy_layer_to_new_layer(&source, &bounds)));
+    OwnedCruiser<layer> made(static_cast<layer*>(copy_layer_to_new_layer(&source, &bounds)));
     if (!made)
         return nullptr;
     made->bounds = bounds;
@@ -383,7 +382,7 @@ layer* reshaped_layer(canvas& document, layer& source, const transform_quad& qua
     const Point from_corner = {int16_t(quad.start.top - source.origin_v), int16_t(quad.start.left - source.origin_h)};
     const Point to_origin = {made->origin_v, made->origin_h};
     const auto reshape = [&](const picture_database& from, const picture_database& to, PlaneKind kind,
-                             const quad_resampling_options& how) {
+                             const QuadResamplingOptions& how) {
         to->free_database(); // of what was copied
         return resample_quad(quad, {kind, from, from_corner, to, to_origin, to->GetConstValue(), true}, bounds, how);
     };
@@ -406,7 +405,7 @@ layer* reshaped_layer(canvas& document, layer& source, const transform_quad& qua
 }
 
 bool reshape_layers(canvas& document, const std::vector<cruiser*>& layers, const QuadOfBounds& shape,
-                    const quad_resampling_options& options)
+                    const QuadResamplingOptions& options)
 {
     for (cruiser* const item : layers) {
         if (item->type == CruiserType::Group) {
@@ -523,7 +522,7 @@ void reshape_removed_selection(canvas& document, const transform_quad& quad, con
 }
 
 bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& area,
-                    const quad_resampling_options& options)
+                    const QuadResamplingOptions& options)
 {
     // The step takes the databases that are read here.
     const picture_database pixels = document.pixels;
@@ -589,7 +588,7 @@ bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, cons
     std::vector<cruiser*> selected = selected_layer_rows(document);
     if (!leave_out_locked_layers(selected))
         return false;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const ScriptRecordingPause pause;
     DocumentChange change(document);
     prepare_undo_layers(name, &document);
@@ -622,7 +621,7 @@ ReshapingProgress::~ReshapingProgress()
 }
 
 // A share that falls back belongs to the next picture.
-quad_resampling_options ReshapingProgress::Options()
+QuadResamplingOptions ReshapingProgress::Options()
 {
     return {.step = 1, .progress = [this](float share) {
                 if (share <= m_last)

@@ -28,9 +28,9 @@ Rect within_picture_size(const Rect& bounds, const Rect& around);
 // A copy of an image layer whose content, which the quad starts from, has the quad's shape, with room for `bounds`. It
 // is in no list yet; null: no memory, or stopped.
 layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad, const Rect& bounds,
-                      const quad_resampling_options& options = {});
+                      const QuadResamplingOptions& options = {});
 layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad,
-                      const quad_resampling_options& options = {});
+                      const QuadResamplingOptions& options = {});
 
 // An item without a mask gets that of another one; what the quad starts from has the quad's shape then. False: no
 // memory.
@@ -46,7 +46,7 @@ using QuadOfBounds = std::function<transform_quad(const Rect& bounds)>;
 // Puts reshaped copies in the place of image layers, also of those inside of groups, within the newest undo step.
 // False: no memory, or stopped; the caller undoes the step.
 bool reshape_layers(canvas& document, const std::vector<cruiser*>& layers, const QuadOfBounds& shape,
-                    const quad_resampling_options& options = {});
+                    const QuadResamplingOptions& options = {});
 
 // Shapes without a mask: their outlines are reshaped, and they stay what they are.
 bool is_reshaped_as_it_is(const cruiser& item);
@@ -64,7 +64,7 @@ bool tell_unchanged(bool is_so);
 // The document's own pixels, from all of them to a canvas that covers `area`, in places of the old one. The newest undo
 // step keeps the old ones. False: no memory, or stopped; the caller undoes it.
 bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& area,
-                    const quad_resampling_options& options = {});
+                    const QuadResamplingOptions& options = {});
 
 // What Reselect would bring back moves along with such a change, and back with the newest undo step. What leaves the
 // canvas is gone until then.
@@ -88,7 +88,7 @@ public:
     ~ReshapingProgress();
     ReshapingProgress(const ReshapingProgress&) = delete;
 
-    quad_resampling_options Options(); // for all of them
+    QuadResamplingOptions Options(); // for all of them
 
 private:
     const int m_pictures;

@@ -364,7 +364,7 @@ public:
         SelectDialogItemText(Dialog(), kNewWidth, 0, whole_text);
     }
 
-    canvas_margins margins;
+    CanvasMargins margins;
 
 private:
     enum Item : int16_t {
@@ -534,7 +534,7 @@ void resize_image_command()
     apply_image_size(*document, factor, float(resolution));
 }
 
-bool ask_canvas_margins(const canvas& document, canvas_margins& margins)
+bool ask_canvas_margins(const canvas& document, CanvasMargins& margins)
 {
     CanvasSizeDialog dialog(document);
     if (!dialog.IsOpen() || !dialog.RunModal())

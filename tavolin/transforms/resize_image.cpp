@@ -100,7 +100,7 @@ public:
 
     static bool Channel(const picture_database& from, Point from_size, const picture_database& to, Point to_size)
     {
-        resample_job job = JobBetween(from_size, to_size);
+        ResampleJob job = JobBetween(from_size, to_size);
         job.format = RowFormat::Mask;
         return Resample(
             job, [&](int v, uint32_t* row) { from->pb_get_mask(v, 0, from_size.h, row, 3, false); },
@@ -114,7 +114,7 @@ public:
         const Point after = {to_short(scaled_side(before.v, m_factor)), to_short(scaled_side(before.h, m_factor))};
         const Rect bounds = object.bounds;
         const bool clear_is_nothing = object.masking_on && !object.masking_inverted;
-        layer_databases wanted = {
+        LayerDatabases wanted = {
             after.v,
             after.h,
             {to_short(scaled_place(object.origin_v, m_factor)), to_short(scaled_place(object.origin_h, m_factor))},
@@ -169,9 +169,9 @@ public:
     }
 
 private:
-    static resample_job JobBetween(Point from, Point to)
+    static ResampleJob JobBetween(Point from, Point to)
     {
-        resample_job job;
+        ResampleJob job;
         job.source_height = from.v;
         job.source_width = from.h;
         job.height = to.v;
@@ -183,7 +183,7 @@ private:
     // The pixels of a layer.
     static bool Paint(const picture_database& from, Point from_size, const picture_database& to, Point to_size)
     {
-        resample_job job = JobBetween(from_size, to_size);
+        ResampleJob job = JobBetween(from_size, to_size);
         job.format = RowFormat::Paint;
         return Resample(
             job, [&](int v, uint32_t* row) { from->pb_get(v, 0, from_size.h, row); },
@@ -206,7 +206,7 @@ private:
         return done;
     }
 
-    static bool Resample(const resample_job& job, const PlacedRowReader& read, const PlacedRowWriter& write)
+    static bool Resample(const ResampleJob& job, const PlacedRowReader& read, const PlacedRowWriter& write)
     {
         return resample_picture(job, read, write, [](int rows) { resized_rows().Add(rows); }) == ResampleResult::Done;
     }
@@ -214,7 +214,7 @@ private:
     static bool Rows(const picture_database& from, Point from_size, const picture_database& to, Point to_size,
                      bool cubic)
     {
-        resample_job job = JobBetween(from_size, to_size);
+        ResampleJob job = JobBetween(from_size, to_size);
         job.format = RowFormat(from->GetType());
         job.minimum = from->GetMinVal();
         job.maximum = from->GetMaxVal();
@@ -228,7 +228,7 @@ private:
     {
         for (TNxPoint& point : path.points)
             point = Scaled(point);
-        for (frisket_control_point& point : path.control_points)
+        for (FrisketControlPoint& point : path.control_points)
             for (TNxPoint* const place : {&point.anchor, &point.c1, &point.c2})
                 *place = Scaled(*place);
         for (frisket& child : list_members<frisket>(path.children))
@@ -251,7 +251,7 @@ public:
         for (const annotation& note : list_members<annotation>(document.annotations))
             m_notes.push_back(note.area);
         for (const bool upright : {true, false})
-            for (ruler_guide& guide : document.guides.Along(upright)) {
+            for (RulerGuide& guide : document.guides.Along(upright)) {
                 m_guides.push_back(guide.position);
                 guide.position = Resizing(factor).Scaled(TNxPoint{guide.position, 0}).x;
             }
@@ -265,7 +265,7 @@ public:
                 std::swap(note.area, m_notes[i++]);
         size_t next = 0;
         for (const bool upright : {true, false})
-            for (ruler_guide& guide : m_document.guides.Along(upright))
+            for (RulerGuide& guide : m_document.guides.Along(upright))
                 if (next < m_guides.size())
                     std::swap(guide.position, m_guides[next++]);
         Show(undo ? 1 / m_factor : m_factor);
@@ -290,7 +290,7 @@ void scale_shape_outline(shape& object, const Resizing& resizing)
     undo_entry_save_shape_outline(object);
     for_each_outline(object, [&](shape& outline) {
         undo_entry_save_shape_attributes(&outline);
-        for (shape_point& point : outline.points)
+        for (ShapePoint& point : outline.points)
             for (TNxPoint* const place : {&point.anchor, &point.c1, &point.c2})
                 *place = resizing.Scaled(*place);
         outline.stroke_width = resizing.Scaled(TNxPoint{outline.stroke_width, 0}).x;
@@ -450,7 +450,7 @@ bool resize_document(canvas& document, double factor, float resolution)
         DocumentChange change(document);
         if (!commit_placed_layers(document))
             return false;
-        const busy_cursor busy;
+        const BusyCursor busy;
         const ChosenLayers left = leave_current_layer(document);
         prepare_undo_kind(&document, UndoKind::ImageResized, resize_opcode, false);
         if (!resize_within_step(document, factor, resolution)) {

@@ -231,7 +231,7 @@ void rotate_canvas(double angle)
         DocumentChange change(*document);
         if (!commit_dynamic_layers(*document))
             return;
-        const busy_cursor busy;
+        const BusyCursor busy;
         if (!turn_document(*document, angle))
             return;
         trace_marquee_outline(*document);

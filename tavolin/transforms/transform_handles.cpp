@@ -214,7 +214,7 @@ void drag_reference_layer(canvas& document, layer& object, int handle, const Eve
         }
         return;
     }
-    reference_settings settings = settings_of_reference(object);
+    ReferenceSettings settings = settings_of_reference(object);
     settings.transform = changed;
     set_reference(document, object, settings, kind.undo_name);
 }

@@ -54,7 +54,7 @@ quad_point quad_point_turned(quad_point p, quad_point centre, double angle)
     return {centre.x + cosine * arm.x - sine * arm.y, centre.y + sine * arm.x + cosine * arm.y};
 }
 
-axis_ratios axis_ratios_about(quad_point centre, quad_point from, quad_point to)
+AxisRatios axis_ratios_about(quad_point centre, quad_point from, quad_point to)
 {
     const quad_point before = from - centre, after = to - centre;
     return {ratio(after.x, before.x), ratio(after.y, before.y), ratio(after.Length(), before.Length())};

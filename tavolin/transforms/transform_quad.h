@@ -20,11 +20,11 @@ quad_point quad_point_project_on_line(quad_point a, quad_point b, quad_point p);
 quad_point quad_point_turned(quad_point p, quad_point centre, double angle); // clockwise on the screen
 
 // How much further from a centre one place is than another.
-struct axis_ratios {
+struct AxisRatios {
     double x = 1, y = 1; // 1 where the first place is level with the centre
     double length = 1;
 };
-axis_ratios axis_ratios_about(quad_point centre, quad_point from, quad_point to);
+AxisRatios axis_ratios_about(quad_point centre, quad_point from, quad_point to);
 
 struct transform_quad {
     Rect start = {};                   // the rectangle that was pulled

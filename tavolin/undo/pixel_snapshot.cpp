@@ -31,23 +31,23 @@ void add_rect(Rect& sum, const Rect& part)
 
 } // namespace
 
-picture_database& picture_plane(picture_record& owner, int plane)
+picture_database& picture_plane(PictureRecord& owner, int plane)
 {
-    static constexpr picture_database picture_record::*planes[picture_plane_count] = {
-        &picture_record::pixels,
-        &picture_record::wet_plane,
-        &picture_record::depth_plane,
-        &picture_record::digital_wet_plane,
-        &picture_record::digital_wet_plane2,
+    static constexpr picture_database PictureRecord::*planes[picture_plane_count] = {
+        &PictureRecord::pixels,
+        &PictureRecord::wet_plane,
+        &PictureRecord::depth_plane,
+        &PictureRecord::digital_wet_plane,
+        &PictureRecord::digital_wet_plane2,
     };
     return owner.*planes[plane];
 }
 
-PlaneSet valid_planes(const picture_record& owner)
+PlaneSet valid_planes(const PictureRecord& owner)
 {
     PlaneSet planes;
     for (int plane = 0; plane < picture_plane_count; ++plane)
-        planes[size_t(plane)] = database_ref_is_valid(picture_plane(const_cast<picture_record&>(owner), plane));
+        planes[size_t(plane)] = database_ref_is_valid(picture_plane(const_cast<PictureRecord&>(owner), plane));
     return planes;
 }
 
@@ -68,21 +68,23 @@ void PixelSnapshot::SetExtent(picture& owner, const Extent& extent)
 }
 
 PixelSnapshot::PixelSnapshot(picture& picture_to_keep, const channel_item* mask_to_keep)
-    : target(picture_to_keep), extent(ExtentOf(picture_to_keep)), aliasing(ITileManager::instance().GetTempFileOpen())
+    : m_target(picture_to_keep),
+      m_extent(ExtentOf(picture_to_keep)),
+      m_aliasing(ITileManager::instance().GetTempFileOpen())
 {
     if (mask_to_keep) {
-        mask = mask_to_keep->channel;
-        is_layer_mask = mask_to_keep->kind == ChannelKind::LayerMask;
+        m_mask = mask_to_keep->channel;
+        m_is_layer_mask = mask_to_keep->kind == ChannelKind::LayerMask;
     }
-    if (is_layer_mask)
-        mask_area = mask_channel_get_bounds(static_cast<const layer_mask_channel&>(*mask));
+    if (m_is_layer_mask)
+        m_mask_area = mask_channel_get_bounds(static_cast<const layer_mask_channel&>(*m_mask));
 }
 
 Point PixelSnapshot::Origin() const
 {
-    if (!is_layer_mask)
-        return {target.origin_v, target.origin_h};
-    const Rect bounds = mask_channel_get_bounds(static_cast<const layer_mask_channel&>(*mask));
+    if (!m_is_layer_mask)
+        return {m_target.origin_v, m_target.origin_h};
+    const Rect bounds = mask_channel_get_bounds(static_cast<const layer_mask_channel&>(*m_mask));
     return {bounds.top, bounds.left};
 }
 
@@ -93,7 +95,7 @@ PixelSnapshot::~PixelSnapshot()
 
 picture_database& PixelSnapshot::Current(int plane) const
 {
-    return mask ? mask->database : picture_plane(target, plane);
+    return m_mask ? m_mask->database : picture_plane(m_target, plane);
 }
 
 std::unique_ptr<PixelSnapshot> PixelSnapshot::Make(picture& target, const PlaneSet& planes, const channel_item* mask)
@@ -107,7 +109,7 @@ std::unique_ptr<PixelSnapshot> PixelSnapshot::Make(picture& target, const PlaneS
             continue;
         IPictureDatabase* twin = RIP_instance().CreatePictureDatabase(model->GetXTiles() * tile_size,
                                                                       model->GetYTiles() * tile_size, *model);
-        if (!twin || !adopt_database(snapshot->twins[size_t(plane)], &target, twin, 1))
+        if (!twin || !adopt_database(snapshot->m_twins[size_t(plane)], &target, twin, 1))
             throw std::bad_alloc();
     }
     return snapshot;
@@ -115,10 +117,10 @@ std::unique_ptr<PixelSnapshot> PixelSnapshot::Make(picture& target, const PlaneS
 
 void PixelSnapshot::Alias(const Rect& area)
 {
-    const int tile_width = mask ? tile_mask_width : tile_size;
+    const int tile_width = m_mask ? tile_mask_width : tile_size;
     const Point origin = Origin();
-    const int dv = target.origin_v - origin.v;
-    const int dh = target.origin_h - origin.h;
+    const int dv = m_target.origin_v - origin.v;
+    const int dh = m_target.origin_h - origin.h;
     const int first_row = std::max(area.top + dv, 0);
     const int first_column = std::max(area.left + dh, 0);
     const int last_row = area.bottom + dv - 1;
@@ -129,13 +131,13 @@ void PixelSnapshot::Alias(const Rect& area)
     const uint32_t failures = tiles.GetFailures();
     const bool had_lost_pixels = tiles.GetPixelsLost();
     for (int plane = 0; plane < picture_plane_count; ++plane) {
-        IPictureDatabase* twin = database_ref_get(twins[size_t(plane)]);
+        IPictureDatabase* twin = database_ref_get(m_twins[size_t(plane)]);
         if (!twin)
             continue;
         const int bottom = std::min(last_row / tile_size, twin->GetYTiles() - 1);
         const int right = std::min(last_column / tile_width, twin->GetXTiles() - 1);
         if (first_row / tile_size <= bottom && first_column / tile_width <= right)
-            Current(plane)->alias_db(aliasing, twin, first_row / tile_size, first_column / tile_width, bottom, right);
+            Current(plane)->alias_db(m_aliasing, twin, first_row / tile_size, first_column / tile_width, bottom, right);
     }
     if (tiles.GetFailures() == failures)
         return;
@@ -146,8 +148,8 @@ void PixelSnapshot::Alias(const Rect& area)
 int32_t PixelSnapshot::Release()
 {
     int32_t failures = 0;
-    if (std::exchange(aliasing, false)) {
-        for (const picture_database& twin : twins) {
+    if (std::exchange(m_aliasing, false)) {
+        for (const picture_database& twin : m_twins) {
             if (IPictureDatabase* database = database_ref_get(twin))
                 failures += database->cleanup_aliased_pdb();
         }
@@ -158,9 +160,9 @@ int32_t PixelSnapshot::Release()
 bool PixelSnapshot::IsAsItWas() const
 {
     for (int plane = 0; plane < picture_plane_count; ++plane) {
-        const IPictureDatabase* const twin = database_ref_get(twins[size_t(plane)]);
+        const IPictureDatabase* const twin = database_ref_get(m_twins[size_t(plane)]);
         const IPictureDatabase* const current = database_ref_get(Current(plane));
-        const bool has_clear_pixels = plane == 0 && !mask && !target.is_canvas;
+        const bool has_clear_pixels = plane == 0 && !m_mask && !m_target.is_canvas;
         if (twin && !(current && current->IsValid() && current->IsAsSavedIn(*twin, has_clear_pixels)))
             return false;
     }
@@ -170,7 +172,7 @@ bool PixelSnapshot::IsAsItWas() const
 void PixelSnapshot::ExchangeDatabases()
 {
     for (int plane = 0; plane < picture_plane_count; ++plane) {
-        picture_database& twin = twins[size_t(plane)];
+        picture_database& twin = m_twins[size_t(plane)];
         if (!database_ref_is_valid(twin))
             continue;
         std::swap(Current(plane), twin);
@@ -183,28 +185,28 @@ void PixelSnapshot::ExchangeDatabases()
 // that the mask stays as it is, until the way back.
 bool PixelSnapshot::CoverKeptArea()
 {
-    if (!is_layer_mask)
+    if (!m_is_layer_mask)
         return true;
-    if (std::exchange(is_behind, false))
+    if (std::exchange(m_is_behind, false))
         return false;
-    is_behind = !set_layer_mask_area(static_cast<layer_mask_channel&>(*mask), mask_area);
-    return !is_behind;
+    m_is_behind = !set_layer_mask_area(static_cast<layer_mask_channel&>(*m_mask), m_mask_area);
+    return !m_is_behind;
 }
 
 void PixelSnapshot::Swap(Rect& changed)
 {
     if (!CoverKeptArea())
         return;
-    forget_thumbnails(mask ? static_cast<const void*>(mask) : &target);
-    const Extent now = ExtentOf(target);
-    const bool same_size = now.height == extent.height && now.width == extent.width;
-    if (tiles_only || same_size || mask) {
+    forget_thumbnails(m_mask ? static_cast<const void*>(m_mask) : &m_target);
+    const Extent now = ExtentOf(m_target);
+    const bool same_size = now.height == m_extent.height && now.width == m_extent.width;
+    if (tiles_only || same_size || m_mask) {
         Rect exchanged = nothing;
         for (int plane = 0; plane < picture_plane_count; ++plane) {
-            IPictureDatabase* twin = database_ref_get(twins[size_t(plane)]);
+            IPictureDatabase* twin = database_ref_get(m_twins[size_t(plane)]);
             IPictureDatabase* current = database_ref_get(Current(plane));
             if (twin && current && current->IsValid())
-                current->SwapTileArrays(twin, mask != nullptr, exchanged);
+                current->SwapTileArrays(twin, m_mask != nullptr, exchanged);
         }
         const Point origin = Origin();
         if (!is_empty(exchanged))
@@ -213,34 +215,34 @@ void PixelSnapshot::Swap(Rect& changed)
     } else {
         ExchangeDatabases();
         add_rect(changed, now.bounds);
-        add_rect(changed, extent.bounds);
+        add_rect(changed, m_extent.bounds);
     }
-    if (mask)
+    if (m_mask)
         return;
     if (tiles_only) {
-        std::swap(target.bounds, extent.bounds);
+        std::swap(m_target.bounds, m_extent.bounds);
     } else {
-        SetExtent(target, extent);
-        extent = now;
+        SetExtent(m_target, m_extent);
+        m_extent = now;
     }
 }
 
 bool PixelSnapshot::HasSizeOfPicture() const
 {
-    return extent.height == target.height && extent.width == target.width;
+    return m_extent.height == m_target.height && m_extent.width == m_target.width;
 }
 
 bool PixelSnapshot::KeepsAllOf(const picture& owner) const
 {
     const PlaneSet planes = valid_planes(owner);
     for (size_t plane = 0; plane < planes.size(); ++plane)
-        if (planes[plane] && !database_ref_is_valid(twins[plane]))
+        if (planes[plane] && !database_ref_is_valid(m_twins[plane]))
             return false;
-    return !mask && HasSizeOfPicture();
+    return !m_mask && HasSizeOfPicture();
 }
 
 UndoTwins PixelSnapshot::Twins() const
 {
-    return {database_ref_get(twins[0]), database_ref_get(twins[1]), database_ref_get(twins[2]),
-            database_ref_get(twins[3]), database_ref_get(twins[4])};
+    return {database_ref_get(m_twins[0]), database_ref_get(m_twins[1]), database_ref_get(m_twins[2]),
+            database_ref_get(m_twins[3]), database_ref_get(m_twins[4])};
 }

@@ -11,14 +11,14 @@
 struct channel_item;
 struct mask_channel;
 struct picture;
-struct picture_record;
+struct PictureRecord;
 
 // The databases of a picture: pixels, wet plane, depth plane, and the two planes of digital wet paint.
 inline constexpr int picture_plane_count = 5;
-picture_database& picture_plane(picture_record& owner, int plane);
+picture_database& picture_plane(PictureRecord& owner, int plane);
 
 using PlaneSet = std::array<bool, picture_plane_count>;
-PlaneSet valid_planes(const picture_record& owner);
+PlaneSet valid_planes(const PictureRecord& owner);
 
 // What the tiles of a picture held before they were changed. Each plane has a twin of the same size that takes
 // the old tiles; the others stay empty and cost nothing.
@@ -42,11 +42,11 @@ public:
     // now. Adds what changed, in document coordinates.
     void Swap(Rect& changed);
 
-    bool IsMask() const { return mask != nullptr; }
+    bool IsMask() const { return m_mask != nullptr; }
     bool HasSizeOfPicture() const;
     bool KeepsAllOf(const picture& owner) const; // as it is now, with the planes that it has
     UndoTwins Twins() const;
-    const picture_database& Pixels() const { return twins[0]; }
+    const picture_database& Pixels() const { return m_twins[0]; }
 
     bool tiles_only = false; // the picture keeps its size and place
 
@@ -66,12 +66,12 @@ private:
     bool CoverKeptArea();
     void ExchangeDatabases();
 
-    picture& target;
-    mask_channel* mask = nullptr;
-    bool is_layer_mask = false;
-    Rect mask_area = {}; // of the layer mask in the document
-    bool is_behind = false;
-    std::array<picture_database, picture_plane_count> twins;
-    Extent extent;
-    bool aliasing; // the paging file was open from the start
+    picture& m_target;
+    mask_channel* m_mask = nullptr;
+    bool m_is_layer_mask = false;
+    Rect m_mask_area = {}; // of the layer mask in the document
+    bool m_is_behind = false;
+    std::array<picture_database, picture_plane_count> m_twins;
+    Extent m_extent;
+    bool m_aliasing; // the paging file was open from the start
 };

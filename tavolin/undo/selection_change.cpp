@@ -64,26 +64,26 @@ struct SelectionFlags {
 class SelectionChange : public UndoChange
 {
 public:
-    explicit SelectionChange(canvas& document_to_keep) : document(document_to_keep), flags(document_to_keep)
+    explicit SelectionChange(canvas& document_to_keep) : m_document(document_to_keep), m_flags(document_to_keep)
     {
-        frisket_list_copy(friskets, document.friskets);
+        frisket_list_copy(m_friskets, m_document.friskets);
     }
-    ~SelectionChange() override { frisket_list_dispose(friskets); }
+    ~SelectionChange() override { frisket_list_dispose(m_friskets); }
 
     void Swap(bool, Rect&) override
     {
-        const SelectionFlags before = std::exchange(flags, SelectionFlags(document));
-        exchange_lists(document.friskets, friskets);
-        before.SetIn(document);
-        if (document.view && before.active != flags.active)
-            set_marquee_visible(document.view, before.active);
+        const SelectionFlags before = std::exchange(m_flags, SelectionFlags(m_document));
+        exchange_lists(m_document.friskets, m_friskets);
+        before.SetIn(m_document);
+        if (m_document.view && before.active != m_flags.active)
+            set_marquee_visible(m_document.view, before.active);
         show_picked_feather();
     }
 
 private:
-    canvas& document;
-    SelectionFlags flags;
-    ListHead friskets;
+    canvas& m_document;
+    SelectionFlags m_flags;
+    ListHead m_friskets;
 };
 
 // What is selected in the rows of a picture, as runs: of one value, or of several that differ.
@@ -180,7 +180,7 @@ public:
     // All of it or nothing: where memory runs out the document keeps the mask that it has.
     void Swap(bool undo, Rect&) override
     {
-        if (undo != m_holdsBefore) // since the last time
+        if (undo != m_holds_before) // since the last time
             return;
         std::vector<MaskRows> now = Present();
         m_bands.ForEach([this](size_t band, int first, int end) {
@@ -196,7 +196,7 @@ public:
             }
         });
         m_other.swap(now);
-        m_holdsBefore = !undo;
+        m_holds_before = !undo;
     }
 
 private:
@@ -217,7 +217,7 @@ private:
     canvas& m_document;
     const RowBands m_bands;
     std::vector<MaskRows> m_other; // of each band
-    bool m_holdsBefore = true;     // the change, else what it made
+    bool m_holds_before = true;    // the change, else what it made
 };
 
 } // namespace

@@ -39,21 +39,21 @@ class RememberedValue : public UndoChange
 {
 public:
     RememberedValue(Value& where, std::function<void()> when_changed)
-        : variable(where), other(where), refresh(std::move(when_changed))
+        : m_variable(where), m_other(where), m_refresh(std::move(when_changed))
     {
     }
 
     void Swap(bool, Rect&) override
     {
-        std::swap(variable, other);
-        if (refresh)
-            refresh();
+        std::swap(m_variable, m_other);
+        if (m_refresh)
+            m_refresh();
     }
 
 private:
-    Value& variable;
-    Value other;
-    std::function<void()> refresh;
+    Value& m_variable;
+    Value m_other;
+    std::function<void()> m_refresh;
 };
 
 // Records a variable of a document or layer that is about to change: opacity, name, method, resolution.

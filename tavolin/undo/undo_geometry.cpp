@@ -77,7 +77,7 @@ class GeometryChange : public UndoChange
 public:
     // The document goes on with a canvas that covers `area` of it. Without memory for that it stays as it was.
     void TakeFrom(canvas& owner, const Rect& area);
-    ~GeometryChange() override { frisket_list_dispose(friskets); }
+    ~GeometryChange() override { frisket_list_dispose(m_friskets); }
 
     void Swap(bool, Rect& changed) override;
 
@@ -90,21 +90,21 @@ private:
     void ExchangeDatabases();
     void ForgetThumbnails() const;
 
-    canvas* document = nullptr;
-    int16_t height = 0;
-    int16_t width = 0;
-    Rect bounds = {};
-    std::array<picture_database, picture_plane_count> planes;
-    std::vector<Channel> channels;
-    std::unique_ptr<DigitalWet> digital_wet;
-    ListHead friskets;
-    GoldenGridParam divine_proportion;
-    LayoutGridParam layout_grid;
+    canvas* m_document = nullptr;
+    int16_t m_height = 0;
+    int16_t m_width = 0;
+    Rect m_bounds = {};
+    std::array<picture_database, picture_plane_count> m_planes;
+    std::vector<Channel> m_channels;
+    std::unique_ptr<DigitalWet> m_digital_wet;
+    ListHead m_friskets;
+    GoldenGridParam m_divine_proportion;
+    LayoutGridParam m_layout_grid;
 };
 
 void GeometryChange::TakeFrom(canvas& owner, const Rect& area)
 {
-    document = &owner;
+    m_document = &owner;
     const bool same_canvas = area == owner.Whole();
     for (const int plane : {0, 1, depth_plane, 3}) {
         const picture_database& current = picture_plane(owner, plane);
@@ -112,25 +112,25 @@ void GeometryChange::TakeFrom(canvas& owner, const Rect& area)
             continue;
         const uint32_t beyond = plane == 0 ? 0xFF000000 | owner.paper_color : current->GetConstValue();
         if (same_canvas)
-            copy_database(current, planes[size_t(plane)]);
+            copy_database(current, m_planes[size_t(plane)]);
         else
-            copy_for_canvas(current, planes[size_t(plane)], owner, area, beyond);
+            copy_for_canvas(current, m_planes[size_t(plane)], owner, area, beyond);
     }
     for (mask_channel& channel : list_members<mask_channel>(owner.mask_channels)) {
-        channels.push_back({&channel, {}});
+        m_channels.push_back({&channel, {}});
         if (same_canvas)
-            copy_database(channel.database, channels.back().database);
+            copy_database(channel.database, m_channels.back().database);
         else
-            copy_channel_for_canvas(channel.database, channels.back().database, owner, area);
+            copy_channel_for_canvas(channel.database, m_channels.back().database, owner, area);
     }
-    height = owner.height;
-    width = owner.width;
-    bounds = owner.bounds;
+    m_height = owner.height;
+    m_width = owner.width;
+    m_bounds = owner.bounds;
     if (owner.digital_wet)
-        digital_wet = std::make_unique<DigitalWet>(*owner.digital_wet);
-    frisket_list_copy(friskets, owner.friskets);
-    divine_proportion = owner.divine_proportion;
-    layout_grid = owner.layout_grid;
+        m_digital_wet = std::make_unique<DigitalWet>(*owner.digital_wet);
+    frisket_list_copy(m_friskets, owner.friskets);
+    m_divine_proportion = owner.divine_proportion;
+    m_layout_grid = owner.layout_grid;
 
     // The step keeps the originals.
     ExchangeDatabases();
@@ -144,46 +144,46 @@ void GeometryChange::TakeFrom(canvas& owner, const Rect& area)
 // Everything lies elsewhere in them.
 void GeometryChange::ForgetThumbnails() const
 {
-    if (document->thumbnails)
-        thumbnail_cache_clear_all(*document->thumbnails);
+    if (m_document->thumbnails)
+        thumbnail_cache_clear_all(*m_document->thumbnails);
 }
 
 void GeometryChange::ExchangeDatabases()
 {
     // One that came later, for relief or wet paint, goes with the size that it was made for.
     for (int plane = 0; plane < picture_plane_count; ++plane)
-        std::swap(picture_plane(*document, plane), planes[size_t(plane)]);
-    for (Channel& kept : channels)
+        std::swap(picture_plane(*m_document, plane), m_planes[size_t(plane)]);
+    for (Channel& kept : m_channels)
         std::swap(kept.channel->database, kept.database);
 }
 
 void GeometryChange::Swap(bool, Rect& changed)
 {
     ExchangeDatabases();
-    std::swap(document->height, height);
-    std::swap(document->width, width);
-    std::swap(document->bounds, bounds);
-    if (document->digital_wet && digital_wet)
-        std::swap(*document->digital_wet, *digital_wet);
-    std::swap(document->divine_proportion, divine_proportion);
-    std::swap(document->layout_grid, layout_grid);
+    std::swap(m_document->height, m_height);
+    std::swap(m_document->width, m_width);
+    std::swap(m_document->bounds, m_bounds);
+    if (m_document->digital_wet && m_digital_wet)
+        std::swap(*m_document->digital_wet, *m_digital_wet);
+    std::swap(m_document->divine_proportion, m_divine_proportion);
+    std::swap(m_document->layout_grid, m_layout_grid);
 
     ListHead current;
-    frisket_list_copy(current, document->friskets);
-    frisket_list_dispose(document->friskets);
-    frisket_list_copy(document->friskets, friskets);
-    frisket_list_dispose(friskets);
-    frisket_list_copy(friskets, current);
+    frisket_list_copy(current, m_document->friskets);
+    frisket_list_dispose(m_document->friskets);
+    frisket_list_copy(m_document->friskets, m_friskets);
+    frisket_list_dispose(m_friskets);
+    frisket_list_copy(m_friskets, current);
     frisket_list_dispose(current);
 
     ForgetThumbnails();
-    trace_marquee_outline(*document);
+    trace_marquee_outline(*m_document);
     update_divine_proportion_controls(false);
     update_layout_grid_controls(false);
-    document->UpdateView();
-    if (document->view && (document->height != height || document->width != width))
-        document->view->PictureResized();
-    changed = {0, 0, std::max(document->height, height), std::max(document->width, width)};
+    m_document->UpdateView();
+    if (m_document->view && (m_document->height != m_height || m_document->width != m_width))
+        m_document->view->PictureResized();
+    changed = {0, 0, std::max(m_document->height, m_height), std::max(m_document->width, m_width)};
 }
 
 } // namespace
@@ -195,7 +195,7 @@ void undo_entry_save_geometry(canvas* document)
 
 void undo_entry_replace_canvas(canvas* document, const Rect& area)
 {
-    const busy_cursor cursor;
+    const BusyCursor cursor;
     auto change = std::make_unique<GeometryChange>();
     change->TakeFrom(*document, area);
     undo_entry_add_change(std::move(change));

@@ -23,7 +23,7 @@ UndoHistory::~UndoHistory() = default;
 
 UndoQueue& UndoHistory::Active()
 {
-    return open_group ? open_group->members : undo;
+    return m_open_group ? m_open_group->members : undo;
 }
 
 base_undo_stack_entry* UndoHistory::Newest()
@@ -76,13 +76,13 @@ void UndoHistory::ClearRedo()
 
 void UndoHistory::OpenGroup(int16_t name_id, std::wstring display_name)
 {
-    if (depth++ > 0)
+    if (m_depth++ > 0)
         return;
     ClearRedo();
     Trim();
-    open_group = std::make_unique<group_undo_stack_entry>();
-    open_group->name_id = name_id;
-    open_group->display_name = std::move(display_name);
+    m_open_group = std::make_unique<group_undo_stack_entry>();
+    m_open_group->name_id = name_id;
+    m_open_group->display_name = std::move(display_name);
 }
 
 void UndoHistory::BeginGroup(int16_t name_id)
@@ -97,9 +97,9 @@ void UndoHistory::BeginGroup(const std::wstring& name, const std::wstring& categ
 
 int UndoHistory::EndGroup(bool keep)
 {
-    if (depth == 0 || --depth > 0)
-        return depth;
-    std::unique_ptr<group_undo_stack_entry> group = std::move(open_group);
+    if (m_depth == 0 || --m_depth > 0)
+        return m_depth;
+    std::unique_ptr<group_undo_stack_entry> group = std::move(m_open_group);
     for (const auto& member : group->members) {
         member->display_name = group->display_name;
         if (group->name_id > 0)

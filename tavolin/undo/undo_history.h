@@ -60,13 +60,13 @@ public:
     void BeginGroup(const std::wstring& name, const std::wstring& category);
     // Returns the depth that is left. `keep` false throws the group's steps away as they are.
     int EndGroup(bool keep);
-    bool InGroup() const { return depth > 0; }
+    bool InGroup() const { return m_depth > 0; }
 
 private:
     void OpenGroup(int16_t name_id, std::wstring display_name);
 
-    std::unique_ptr<group_undo_stack_entry> open_group;
-    int depth = 0;
+    std::unique_ptr<group_undo_stack_entry> m_open_group;
+    int m_depth = 0;
 };
 
 // The names by which the rest of the program calls the above.

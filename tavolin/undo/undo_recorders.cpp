@@ -24,162 +24,167 @@ void add_bounds(Rect& changed, const Rect& part)
 class LayerPresence : public UndoChange
 {
 public:
-    LayerPresence(cruiser* which, bool is_present) : object(which), place(place_of(*which)), present(is_present) {}
+    LayerPresence(cruiser* which, bool is_present) : m_object(which), m_place(place_of(*which)), m_present(is_present)
+    {
+    }
     ~LayerPresence() override
     {
-        if (!present)
-            release_cruiser(object);
+        if (!m_present)
+            release_cruiser(m_object);
     }
 
     void Swap(bool, Rect& changed) override
     {
-        if (present) {
-            place = place_of(*object);
-            take_layer_out(*object);
+        if (m_present) {
+            m_place = place_of(*m_object);
+            take_layer_out(*m_object);
         } else {
-            put_layer(*object, place);
+            put_layer(*m_object, m_place);
         }
-        present = !present;
-        add_bounds(changed, object->bounds);
+        m_present = !m_present;
+        add_bounds(changed, m_object->bounds);
     }
 
     bool ChangesStack() const override { return true; }
 
 private:
-    cruiser* const object;
-    LayerPlace place;
-    bool present;
+    cruiser* const m_object;
+    LayerPlace m_place;
+    bool m_present;
 };
 
 class ChannelPresence : public UndoChange
 {
 public:
-    ChannelPresence(mask_channel* which, bool is_present) : channel(which), before(which->prev), present(is_present) {}
+    ChannelPresence(mask_channel* which, bool is_present)
+        : m_channel(which), m_before(which->prev), m_present(is_present)
+    {
+    }
     ~ChannelPresence() override
     {
-        if (!present)
-            dispose_mask_channel(channel);
+        if (!m_present)
+            dispose_mask_channel(m_channel);
     }
 
     void Swap(bool, Rect&) override
     {
-        if (present) {
-            before = channel->prev;
-            list_remove(channel);
+        if (m_present) {
+            m_before = m_channel->prev;
+            list_remove(m_channel);
         } else {
-            list_insert_after(before, channel);
+            list_insert_after(m_before, m_channel);
         }
-        present = !present;
+        m_present = !m_present;
         refresh_channels_palette();
     }
 
 private:
-    mask_channel* const channel;
-    ListLink* before;
-    bool present;
+    mask_channel* const m_channel;
+    ListLink* m_before;
+    bool m_present;
 };
 
 class LayerMove : public UndoChange
 {
 public:
-    explicit LayerMove(cruiser* which) : object(which), place(place_of(*which)) {}
+    explicit LayerMove(cruiser* which) : m_object(which), m_place(place_of(*which)) {}
 
     void Swap(bool, Rect& changed) override
     {
-        put_layer(*object, std::exchange(place, place_of(*object)));
-        add_bounds(changed, object->bounds);
+        put_layer(*m_object, std::exchange(m_place, place_of(*m_object)));
+        add_bounds(changed, m_object->bounds);
     }
 
     bool ChangesStack() const override { return true; }
 
 private:
-    cruiser* const object;
-    LayerPlace place;
+    cruiser* const m_object;
+    LayerPlace m_place;
 };
 
 class LayerOffset : public UndoChange
 {
 public:
     LayerOffset(const canvas* holder, cruiser* which, int16_t dh, int16_t dv)
-        : document(holder), object(which), h(dh), v(dv)
+        : m_document(holder), m_object(which), m_h(dh), m_v(dv)
     {
     }
 
     void Swap(bool undo, Rect& changed) override
     {
-        add_bounds(changed, object->bounds);
-        offset_layer(document, object, undo ? -h : h, undo ? -v : v);
-        add_bounds(changed, object->bounds);
+        add_bounds(changed, m_object->bounds);
+        offset_layer(m_document, m_object, undo ? -m_h : m_h, undo ? -m_v : m_v);
+        add_bounds(changed, m_object->bounds);
     }
 
 private:
-    const canvas* const document;
-    cruiser* const object;
-    const int16_t h, v;
+    const canvas* const m_document;
+    cruiser* const m_object;
+    const int16_t m_h, m_v;
 };
 
 class GroupRefresh : public UndoChange
 {
 public:
-    explicit GroupRefresh(cruiser_group* which) : group(which) {}
-    void Swap(bool, Rect&) override { update_group_bounds(*group); }
+    explicit GroupRefresh(cruiser_group* which) : m_group(which) {}
+    void Swap(bool, Rect&) override { update_group_bounds(*m_group); }
 
 private:
-    cruiser_group* const group;
+    cruiser_group* const m_group;
 };
 
 class LayerMaskChange : public UndoChange
 {
 public:
-    LayerMaskChange(cruiser* layer_with_mask, layer_mask_channel* taken) : owner(layer_with_mask), held(taken) {}
+    LayerMaskChange(cruiser* layer_with_mask, layer_mask_channel* taken) : m_owner(layer_with_mask), m_held(taken) {}
     ~LayerMaskChange() override
     {
-        if (held)
-            dispose_detached_layer_mask(held);
+        if (m_held)
+            dispose_detached_layer_mask(m_held);
     }
 
     void Swap(bool, Rect& changed) override
     {
-        std::swap(owner->layer_mask, held);
-        drop_masked_copy(*owner);
+        std::swap(m_owner->layer_mask, m_held);
+        drop_masked_copy(*m_owner);
         refresh_channels_palette();
-        add_bounds(changed, owner->bounds);
+        add_bounds(changed, m_owner->bounds);
     }
 
 private:
-    cruiser* const owner;
-    layer_mask_channel* held;
+    cruiser* const m_owner;
+    layer_mask_channel* m_held;
 };
 
 class PixelChange : public UndoChange
 {
 public:
-    explicit PixelChange(std::unique_ptr<PixelSnapshot> kept) : snapshot(std::move(kept)) {}
-    void Swap(bool, Rect& changed) override { snapshot->Swap(changed); }
+    explicit PixelChange(std::unique_ptr<PixelSnapshot> kept) : m_snapshot(std::move(kept)) {}
+    void Swap(bool, Rect& changed) override { m_snapshot->Swap(changed); }
     bool ChangesPixels() const override { return true; }
-    int32_t ReleaseSnapshots() override { return snapshot->Release(); }
+    int32_t ReleaseSnapshots() override { return m_snapshot->Release(); }
 
 private:
-    std::unique_ptr<PixelSnapshot> snapshot;
+    std::unique_ptr<PixelSnapshot> m_snapshot;
 };
 
 class LayerState : public UndoChange
 {
 public:
-    explicit LayerState(cruiser* which) : object(which), kept(StateOf(*which)) {}
+    explicit LayerState(cruiser* which) : m_object(which), m_kept(StateOf(*which)) {}
 
     void Swap(bool, Rect& changed) override
     {
-        add_bounds(changed, object->bounds);
-        const State now = StateOf(*object);
-        object->flags = kept.flags;
-        object->carried_value = kept.carried_value;
-        object->origin_h = kept.origin_h;
-        object->origin_v = kept.origin_v;
-        object->bounds = kept.bounds;
-        forget_thumbnails(object);
-        kept = now;
-        add_bounds(changed, object->bounds);
+        add_bounds(changed, m_object->bounds);
+        const State now = StateOf(*m_object);
+        m_object->flags = m_kept.flags;
+        m_object->carried_value = m_kept.carried_value;
+        m_object->origin_h = m_kept.origin_h;
+        m_object->origin_v = m_kept.origin_v;
+        m_object->bounds = m_kept.bounds;
+        forget_thumbnails(m_object);
+        m_kept = now;
+        add_bounds(changed, m_object->bounds);
     }
 
 private:
@@ -193,33 +198,33 @@ private:
         return {from.flags, from.carried_value, from.origin_h, from.origin_v, from.bounds};
     }
 
-    cruiser* const object;
-    State kept;
+    cruiser* const m_object;
+    State m_kept;
 };
 
 class ShapeAttributes : public UndoChange
 {
 public:
-    explicit ShapeAttributes(shape* which) : object(which), kept(AttributesOf(*which)) {}
+    explicit ShapeAttributes(shape* which) : m_object(which), m_kept(AttributesOf(*which)) {}
 
     void Swap(bool, Rect& changed) override
     {
-        add_bounds(changed, object->bounds);
-        const Attributes now = AttributesOf(*object);
-        object->flags =
-            (object->flags & ~(shape_flag::all | cruiser_flag::prints_as_pixels)) | (kept.flags & shape_flag::all);
-        object->cap_and_join = kept.cap_and_join;
-        object->fill_color = kept.fill_color;
-        object->stroke_color = kept.stroke_color;
-        object->stroke_width = kept.stroke_width;
-        object->miter_limit = kept.miter_limit;
-        object->flatness = kept.flatness;
-        object->fill_opacity = kept.fill_opacity;
-        object->stroke_opacity = kept.stroke_opacity;
-        object->name = kept.name;
-        kept = now;
-        refresh_shape(*object);
-        add_bounds(changed, object->bounds);
+        add_bounds(changed, m_object->bounds);
+        const Attributes now = AttributesOf(*m_object);
+        m_object->flags =
+            (m_object->flags & ~(shape_flag::all | cruiser_flag::prints_as_pixels)) | (m_kept.flags & shape_flag::all);
+        m_object->cap_and_join = m_kept.cap_and_join;
+        m_object->fill_color = m_kept.fill_color;
+        m_object->stroke_color = m_kept.stroke_color;
+        m_object->stroke_width = m_kept.stroke_width;
+        m_object->miter_limit = m_kept.miter_limit;
+        m_object->flatness = m_kept.flatness;
+        m_object->fill_opacity = m_kept.fill_opacity;
+        m_object->stroke_opacity = m_kept.stroke_opacity;
+        m_object->name = m_kept.name;
+        m_kept = now;
+        refresh_shape(*m_object);
+        add_bounds(changed, m_object->bounds);
     }
 
 private:
@@ -238,8 +243,8 @@ private:
                 from.miter_limit, from.flatness,     from.fill_opacity, from.stroke_opacity, from.name};
     }
 
-    shape* const object;
-    Attributes kept;
+    shape* const m_object;
+    Attributes m_kept;
 };
 
 } // namespace

@@ -45,21 +45,21 @@ undo_stack_entry::~undo_stack_entry()
 {
     forget_undo_step(*this);
     // A change may hold a layer whose tiles an earlier one keeps.
-    while (!changes.empty())
-        changes.pop_back();
+    while (!m_changes.empty())
+        m_changes.pop_back();
 }
 
 // To its end in any case: half of a step could neither be undone nor done again.
 void undo_stack_entry::Swap()
 {
     in_use = true;
-    undone = !undone;
-    changed = {};
+    m_undone = !m_undone;
+    m_changed = {};
     std::optional<ChosenLayers> layers_now; // before any of them goes
     if (other_layers)
         show_within_memory([&] { layers_now.emplace(*document); });
     if (pixels)
-        pixels->Swap(changed);
+        pixels->Swap(m_changed);
     SwapChanges();
     show_within_memory([&] {
         if (selection_changes)
@@ -82,14 +82,14 @@ void undo_stack_entry::Swap()
 
 void undo_stack_entry::SwapChanges()
 {
-    if (undone) {
-        for (size_t i = changes.size(); i-- > 0;)
-            show_within_memory([&] { changes[i]->Swap(true, changed); });
+    if (m_undone) {
+        for (size_t i = m_changes.size(); i-- > 0;)
+            show_within_memory([&] { m_changes[i]->Swap(true, m_changed); });
     } else {
-        for (const auto& change : changes)
-            show_within_memory([&] { change->Swap(false, changed); });
+        for (const auto& change : m_changes)
+            show_within_memory([&] { change->Swap(false, m_changed); });
     }
-    if (std::ranges::none_of(changes, [](const auto& change) { return change->ChangesStack(); }))
+    if (std::ranges::none_of(m_changes, [](const auto& change) { return change->ChangesStack(); }))
         return;
     show_within_memory([this] {
         if (document)
@@ -100,7 +100,7 @@ void undo_stack_entry::SwapChanges()
 
 bool undo_stack_entry::ChangesOtherPictures() const
 {
-    return std::ranges::any_of(changes, [](const auto& change) { return change->ChangesPixels(); });
+    return std::ranges::any_of(m_changes, [](const auto& change) { return change->ChangesPixels(); });
 }
 
 void undo_stack_entry::Undo()
@@ -134,9 +134,9 @@ void undo_stack_entry::FitLayer()
 
 void undo_stack_entry::ShowChange()
 {
-    update_plugin_layers_rect(document, target == document ? nullptr : target, &changed, false, false);
-    invalidate_picture_rect(document, changes.empty() ? &changed : nullptr);
-    if (!changes.empty() && document->view)
+    update_plugin_layers_rect(document, target == document ? nullptr : target, &m_changed, false, false);
+    invalidate_picture_rect(document, m_changes.empty() ? &m_changed : nullptr);
+    if (!m_changes.empty() && document->view)
         document->view->Invalidate(); // the marks of texts and shapes lie beside the picture, too
     note_document_changed(*document);
     invalidate_marquee_bitmap();
@@ -145,7 +145,7 @@ void undo_stack_entry::ShowChange()
 void undo_stack_entry::ReleaseSnapshots()
 {
     int32_t failures = pixels ? pixels->Release() : 0;
-    for (const auto& change : changes)
+    for (const auto& change : m_changes)
         failures += change->ReleaseSnapshots();
     count_tiles_without_undo_copy(failures);
     in_use = false;
@@ -153,8 +153,8 @@ void undo_stack_entry::ReleaseSnapshots()
 
 void group_undo_stack_entry::Swap()
 {
-    undone = !undone;
-    if (undone) {
+    m_undone = !m_undone;
+    if (m_undone) {
         for (const auto& member : members)
             member->Swap();
     } else {
@@ -165,14 +165,14 @@ void group_undo_stack_entry::Swap()
 
 void group_undo_stack_entry::Undo()
 {
-    undone = true;
+    m_undone = true;
     for (const auto& member : members)
         member->Undo();
 }
 
 void group_undo_stack_entry::Redo()
 {
-    undone = false;
+    m_undone = false;
     for (auto member = members.rbegin(); member != members.rend(); ++member)
         (*member)->Redo();
 }

@@ -24,7 +24,7 @@ struct undo_stack_entry : base_undo_stack_entry {
     void ReleaseSnapshots() override;
     void Swap() override;
 
-    void Add(std::unique_ptr<UndoChange> change) { changes.push_back(std::move(change)); }
+    void Add(std::unique_ptr<UndoChange> change) { m_changes.push_back(std::move(change)); }
     bool ChangesOtherPictures() const; // than its target
 
     const UndoKind kind;
@@ -42,9 +42,9 @@ private:
     void FitLayer();
     void ShowChange();
 
-    std::vector<std::unique_ptr<UndoChange>> changes;
-    bool undone = false;
-    Rect changed = {}; // by the last swap, in document coordinates
+    std::vector<std::unique_ptr<UndoChange>> m_changes;
+    bool m_undone = false;
+    Rect m_changed = {}; // by the last swap, in document coordinates
 };
 
 struct group_undo_stack_entry : base_undo_stack_entry {
@@ -56,7 +56,7 @@ struct group_undo_stack_entry : base_undo_stack_entry {
     UndoQueue members;
 
 private:
-    bool undone = false;
+    bool m_undone = false;
 };
 
 // The step that an action fills: that of the last preparation, unless that made none or it was undone. Members of

@@ -11,7 +11,7 @@ struct canvas;
 // Whoever changes a document asks for a new look of it.
 
 // Later, of a rectangle of a picture, or of all of it.
-void invalidate_picture_rect(picture_record* target, const Rect* rect);
+void invalidate_picture_rect(PictureRecord* target, const Rect* rect);
 
 // Now. `update_region`, in window coordinates, limits it further. True: it could not be drawn.
 bool canvas_render_rect(canvas* document, const Rect* picture_rect, RgnHandle update_region = nullptr);

@@ -19,7 +19,7 @@ public:
     static PenTracker& Instance();
 
     void Begin(Point screen_point, uint32_t time); // the message's time, in milliseconds
-    bool StillDown() const { return down; }        // until the sample of the release was read
+    bool StillDown() const { return m_down; }      // until the sample of the release was read
     bool NextSample(BrushSavePnt& sample);         // screen pixels, 16.16; false: none is waiting
     void End();
 
@@ -36,7 +36,7 @@ private:
     PenTracker();
     BrushSavePnt Converted(const TNxScaledTabletPacket& packet) const;
 
-    const std::unique_ptr<TNxTablet> tablet;
-    std::vector<Fixed> pressures; // by level
-    bool down = false;
+    const std::unique_ptr<TNxTablet> m_tablet;
+    std::vector<Fixed> m_pressures; // by level
+    bool m_down = false;
 };

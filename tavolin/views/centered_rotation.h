@@ -10,19 +10,19 @@ class CenteredRotation
 public:
     void SetAngle(double radians)
     {
-        cosine = std::cos(radians);
-        sine = std::sin(radians);
+        m_cosine = std::cos(radians);
+        m_sine = std::sin(radians);
     }
-    void SetCenter(double x, double y) { center = {x, y}; }
+    void SetCenter(double x, double y) { m_center = {x, y}; }
 
     PlanePoint Rotated(PlanePoint point) const
     {
-        const double dx = point.x - center.x, dy = point.y - center.y;
-        return {center.x + dx * cosine + dy * sine, center.y + dy * cosine - dx * sine};
+        const double dx = point.x - m_center.x, dy = point.y - m_center.y;
+        return {m_center.x + dx * m_cosine + dy * m_sine, m_center.y + dy * m_cosine - dx * m_sine};
     }
 
 private:
-    double cosine = 1;
-    double sine = 0;
-    PlanePoint center;
+    double m_cosine = 1;
+    double m_sine = 0;
+    PlanePoint m_center;
 };

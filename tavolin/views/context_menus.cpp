@@ -250,10 +250,10 @@ void run_layer_menu(const DocMouseEvent& event, Point screen_point)
 {
     canvas* const document = event.picture;
     const TNxPoint point(event.picturePoint.x << 16, event.picturePoint.y << 16);
-    std::vector<picked_layer> layers = layers_under_point(*document, point);
-    std::erase_if(layers, [](const picked_layer& hit) { return hit.layer->flags & cruiser_flag::locked; });
+    std::vector<PickedLayer> layers = layers_under_point(*document, point);
+    std::erase_if(layers, [](const PickedLayer& hit) { return hit.layer->flags & cruiser_flag::locked; });
     PopUpMenu menu;
-    for (const picked_layer& hit : layers)
+    for (const PickedLayer& hit : layers)
         menu.Add(hit.layer->name.GetWide());
     std::wstring canvas_name;
     get_ind_string_w(canvas_name, interface_texts, canvas_text);

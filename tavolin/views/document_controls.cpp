@@ -49,7 +49,7 @@ void DbryDocScrollBar::CreateNative()
 
 void DbryDocScrollBar::SetRange()
 {
-    const document_view_state& state = GetDocWindow()->GetEditArea().GetPicture()->view_state;
+    const DocumentViewState& state = GetDocWindow()->GetEditArea().GetPicture()->view_state;
     const TNxRect &range = state.scroll_range, &shown = state.scroll_rect;
     const int step = std::max<int>(state.scroll_divisor, 1);
     const int room = m_vertical ? range.bottom - shown.GetHeight() : range.right - shown.GetWidth();

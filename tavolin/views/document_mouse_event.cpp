@@ -77,7 +77,7 @@ void DocMouseEvent::SetWindowPoint(TNxPoint point)
     ClientToScreen(window->native, &on_screen);
     windowPoint = point;
     globalPoint = {on_screen.x, on_screen.y};
-    const document_view_state& view = picture->view_state;
+    const DocumentViewState& view = picture->view_state;
     if (view.rotation == 0) {
         const Point place = picture->WindowToPicturePoint(WindowPoint());
         picturePoint = {place.h, place.v};

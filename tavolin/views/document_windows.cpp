@@ -142,7 +142,7 @@ canvas* open_brush_creator_pad()
 
 bool open_document_window(canvas* document, bool pad, const TNxStringUTF8* saved_bounds)
 {
-    owned_cruiser<canvas> opened(document);
+    OwnedCruiser<canvas> opened(document);
     if (!opened)
         return false;
     finish_what_goes_on();

@@ -53,13 +53,13 @@ int32_t beyond_whole(int64_t position)
 
 // In upright views the picture begins with a whole pixel of the window. Between two, letters and outlines would get
 // other edges than they have in files.
-void place_picture(document_view_state& state)
+void place_picture(DocumentViewState& state)
 {
     const auto map = [&state] {
         set_view_mapping(state.mapping, state.view_centre, state.window_centre, state.zoom, state.matrix);
     };
     map();
-    const view_matrix& turned = state.matrix;
+    const ViewMatrix& turned = state.matrix;
     if ((turned.m0 != 0 || turned.m3 != 0) && (turned.m1 != 0 || turned.m2 != 0))
         return;
     Fixed a, b, c, d;
@@ -99,7 +99,7 @@ DbryEditArea::DbryEditArea(const TNxRect& rect, canvas& document, WindowRecord* 
 {
     areas_by_window()[window] = this;
     document.view = this;
-    document_view_state& state = document.view_state;
+    DocumentViewState& state = document.view_state;
     state.view_centre = {document.width * 0x8000, document.height * 0x8000};
     state.zoom = 0x10000;
     state.zoom_slider = 0;
@@ -127,7 +127,7 @@ void DbryEditArea::SetPadHandler(std::unique_ptr<BLEventHandler> handler)
 
 void DbryEditArea::SetContentRect(const Rect& content)
 {
-    document_view_state& state = m_document.view_state;
+    DocumentViewState& state = m_document.view_state;
     state.content_rect = content;
     state.window_centre = centre_of(content);
     place_picture(state);
@@ -135,7 +135,7 @@ void DbryEditArea::SetContentRect(const Rect& content)
 
 void DbryEditArea::Recompute()
 {
-    document_view_state& state = m_document.view_state;
+    DocumentViewState& state = m_document.view_state;
     place_picture(state);
     ComputeScrollBounds();
 
@@ -156,7 +156,7 @@ void DbryEditArea::Recompute()
 // The picture can be scrolled until a fifth of the window still shows it.
 void DbryEditArea::ComputeScrollBounds()
 {
-    document_view_state& state = m_document.view_state;
+    DocumentViewState& state = m_document.view_state;
     state.horizontal_margin = 4 * rect_width(state.content_rect) / 5;
     state.vertical_margin = 4 * rect_height(state.content_rect) / 5;
     const TNxRect box = m_document.PictureRectToWindowBounds();
@@ -168,7 +168,7 @@ void DbryEditArea::ComputeScrollBounds()
 
 void DbryEditArea::ComputeVisibleRect()
 {
-    document_view_state& state = m_document.view_state;
+    DocumentViewState& state = m_document.view_state;
     TNxRect box = m_document.PictureRectToWindowBounds();
     // The picture may lie beyond the reach of the scroll bars: after turning it, or zooming out beside it.
     const TNxPoint centre = m_document.PictureToCenteredWindowPoint(state.view_centre);
@@ -195,7 +195,7 @@ void DbryEditArea::ComputeVisibleRect()
 
 void DbryEditArea::ScrollBy(int dx, int dy, bool clamp)
 {
-    document_view_state& state = m_document.view_state;
+    DocumentViewState& state = m_document.view_state;
     if (clamp) {
         const auto limited = [](int by, int first, int last, int limit) {
             return std::max(std::min(by, limit - last), std::min(0, -first));
@@ -332,7 +332,7 @@ void DbryEditArea::DrawMarks()
 void DbryEditArea::PaintBackground()
 {
     const CurrentPort port(m_window);
-    const document_view_state& state = m_document.view_state;
+    const DocumentViewState& state = m_document.view_state;
     uint32_t colour = view_background_color();
     translate_for_screen(m_document, {&colour, 1}); // as around a turned picture, which is drawn with it
     const auto channel = [colour](int shift) { return uint16_t((colour >> shift & 0xFF) * 257); };

@@ -41,7 +41,7 @@ struct GuideLine {
 Rect crossed_part(const canvas& document)
 {
     constexpr double longest = 16000; // pixels of the window
-    const document_view_state& view = document.view_state;
+    const DocumentViewState& view = document.view_state;
     const Rect whole = document.Whole();
     const double length = std::max(document.width, document.height) * (view.zoom / 65536.0);
     return length > longest ? view_shown_part(view.mapping, view.content_rect, whole) : whole;
@@ -71,7 +71,7 @@ void draw_guide_marker(int place, bool upright_ruler, int edge)
 class GuideDialog : public CDialogHandler
 {
 public:
-    GuideDialog(canvas& document, const ruler_guide& start, bool vertical)
+    GuideDialog(canvas& document, const RulerGuide& start, bool vertical)
         : CDialogHandler({.dialog = 142}), guide(start), m_document(document), m_vertical(vertical)
     {
         uint8_t text[256];
@@ -87,7 +87,7 @@ public:
         SelectDialogItemText(Dialog(), kPosition, 0, whole_text);
     }
 
-    ruler_guide guide;
+    RulerGuide guide;
     bool deleted_all = false;
     static inline bool for_all_guides = false;
 
@@ -181,7 +181,7 @@ void draw_guides(DbryEditArea& area)
     const ClipScope clip(area.GetToolRect());
     PenNormal();
     for (const bool vertical : {true, false})
-        for (const ruler_guide& guide : document.guides.Along(vertical)) {
+        for (const RulerGuide& guide : document.guides.Along(vertical)) {
             const GuideLine line = line_of(document, guide.position, vertical);
             rgb_fore_color(guide.colour);
             MoveTo(line.from.h, line.from.v);
@@ -194,7 +194,7 @@ void draw_guide_markers(const canvas& document, bool upright_ruler, const Rect& 
 {
     if (!document.guides.shown)
         return;
-    for (const ruler_guide& guide : document.guides.Along(!upright_ruler)) {
+    for (const RulerGuide& guide : document.guides.Along(!upright_ruler)) {
         rgb_fore_color(guide.colour);
         draw_guide_marker(int(std::floor(place_on_ruler(document, upright_ruler, guide.position))), upright_ruler,
                           upright_ruler ? ruler.right : ruler.bottom);
@@ -237,7 +237,7 @@ void toggle_snap_to_guides()
 
 void guide_dialog(canvas& document, size_t index, bool vertical)
 {
-    ruler_guides& guides = document.guides.Along(vertical);
+    RulerGuides& guides = document.guides.Along(vertical);
     GuideDialog dialog(document, guides[index], vertical);
     if (!dialog.IsOpen())
         return;
@@ -246,7 +246,7 @@ void guide_dialog(canvas& document, size_t index, bool vertical)
         insert_guide(guides, dialog.guide);
         if (GuideDialog::for_all_guides)
             for (const bool upright : {true, false})
-                for (ruler_guide& each : document.guides.Along(upright))
+                for (RulerGuide& each : document.guides.Along(upright))
                     each.colour = dialog.guide.colour;
     } else if (dialog.deleted_all) {
         document.guides.vertical.clear();

@@ -65,7 +65,7 @@ private:
     // What the document's window shows.
     FRect Indicator() const
     {
-        const document_view_state& view = m_area.GetPicture()->view_state;
+        const DocumentViewState& view = m_area.GetPicture()->view_state;
         const double shown = Scale() * 65536 / view.zoom;
         const float width = float(rect_width(view.content_rect) * shown);
         const float height = float(rect_height(view.content_rect) * shown);

@@ -25,7 +25,7 @@ PenTracker& PenTracker::Instance()
     return tracker;
 }
 
-PenTracker::PenTracker() : tablet(TNxTablet::Create(samples_per_second, unread_samples))
+PenTracker::PenTracker() : m_tablet(TNxTablet::Create(samples_per_second, unread_samples))
 {
     const EngineState& engine = engine_state();
     SetPressureCurve(engine.pressure_scale, engine.pressure_power);
@@ -33,32 +33,32 @@ PenTracker::PenTracker() : tablet(TNxTablet::Create(samples_per_second, unread_s
 
 void PenTracker::SetPressureCurve(Fixed scale, Fixed power)
 {
-    pressures.resize(highest_level + 1);
+    m_pressures.resize(highest_level + 1);
     for (int level = 0; level <= highest_level; ++level) {
         const Fixed part = FixDiv(FixRatio(int16_t(level), highest_level), std::max(scale, 1));
-        pressures[size_t(level)] = fixed_pow(std::min(part, 0x10000), power);
+        m_pressures[size_t(level)] = fixed_pow(std::min(part, 0x10000), power);
     }
 }
 
 void PenTracker::Begin(Point screen_point, uint32_t time)
 {
-    down = tablet->FindSample(time, screen_point.h, screen_point.v);
+    m_down = m_tablet->FindSample(time, screen_point.h, screen_point.v);
 }
 
 bool PenTracker::NextSample(BrushSavePnt& sample)
 {
     TNxScaledTabletPacket packet;
-    if (!down || !tablet->ReadScaledPacket(packet))
+    if (!m_down || !m_tablet->ReadScaledPacket(packet))
         return false;
     sample = Converted(packet);
-    down = packet.down;
-    return down;
+    m_down = packet.down;
+    return m_down;
 }
 
 bool PenTracker::HoverSample(BrushSavePnt& sample)
 {
     TNxScaledTabletPacket packet;
-    if (!tablet->ReadScaledHoverPacket(packet) || packet.kind != TNxSampleKind::Tablet)
+    if (!m_tablet->ReadScaledHoverPacket(packet) || packet.kind != TNxSampleKind::Tablet)
         return false;
     sample = Converted(packet);
     return true;
@@ -66,17 +66,17 @@ bool PenTracker::HoverSample(BrushSavePnt& sample)
 
 bool PenTracker::PenChanged(TNxTabletEventData& event)
 {
-    return tablet->ReadProximity(event);
+    return m_tablet->ReadProximity(event);
 }
 
 bool PenTracker::PenChanged(TNxTabletEventData& event, Point screen_point, uint32_t time)
 {
-    return tablet->ReadProximity(event, time, screen_point.h, screen_point.v);
+    return m_tablet->ReadProximity(event, time, screen_point.h, screen_point.v);
 }
 
 void PenTracker::End()
 {
-    down = false;
+    m_down = false;
 }
 
 BrushSavePnt PenTracker::Converted(const TNxScaledTabletPacket& packet) const
@@ -87,7 +87,7 @@ BrushSavePnt PenTracker::Converted(const TNxScaledTabletPacket& packet) const
     sample.x = to_fixed(packet.x);
     sample.y = to_fixed(packet.y);
     sample.time = int32_t(packet.coarseTime);
-    sample.pressure = packet.hasPressure ? pressures[level] : to_fixed(brush.mouse_pressure);
+    sample.pressure = packet.hasPressure ? m_pressures[level] : to_fixed(brush.mouse_pressure);
     sample.tilt = to_fixed(packet.hasOrientation ? packet.tilt : double(brush.mouse_tilt));
     sample.bearing = to_fixed(packet.hasOrientation ? packet.tiltDirection : double(brush.mouse_bearing));
     sample.wheel = packet.hasTangentPressure ? to_fixed(packet.tangentPressure) : to_fixed(brush.mouse_wheel);

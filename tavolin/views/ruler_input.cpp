@@ -90,7 +90,7 @@ struct GuideDrag : RulerDrag {
 
     void Move(const DocMouseEvent& event) override
     {
-        ruler_guides& guides = document.guides.Along(vertical);
+        RulerGuides& guides = document.guides.Along(vertical);
         if (index >= guides.size()) // a key has reverted the document
             return;
         Fixed& position = guides[index].position;
@@ -101,10 +101,10 @@ struct GuideDrag : RulerDrag {
 
     void End() override
     {
-        ruler_guides& guides = document.guides.Along(vertical);
+        RulerGuides& guides = document.guides.Along(vertical);
         if (index >= guides.size())
             return;
-        const ruler_guide guide = guides[index];
+        const RulerGuide guide = guides[index];
         guides.erase(guides.begin() + ptrdiff_t(index));
         const int32_t last = (vertical ? document.width : document.height) * 65536;
         if (guide.position >= 0 && guide.position <= last)
@@ -147,8 +147,8 @@ std::optional<size_t> guide_under(const DbryEditArea& area, Point pointer, bool 
     const int depth = vertical ? pointer.v - ruler.top : pointer.h - ruler.left;
     if (!document.guides.shown || depth < scaled(1) || depth > scaled(12))
         return {};
-    const ruler_guides& guides = document.guides.Along(vertical);
-    const auto found = std::ranges::find_if(guides, [&](const ruler_guide& guide) {
+    const RulerGuides& guides = document.guides.Along(vertical);
+    const auto found = std::ranges::find_if(guides, [&](const RulerGuide& guide) {
         const double place = place_on_ruler(document, !vertical, guide.position);
         return std::abs(place - (vertical ? pointer.h : pointer.v)) <= scaled(6);
     });
@@ -171,7 +171,7 @@ void press_on_corner(DbryEditArea& area, bool twice)
 void press_on_ruler(DbryEditArea& area, const DocMouseEvent& event, bool vertical, bool twice)
 {
     canvas& document = *area.GetPicture();
-    guide_settings& guides = document.guides;
+    GuideSettings& guides = document.guides;
     if (event.modifiers & optionKey) {
         ruler_units_dialog();
         return;

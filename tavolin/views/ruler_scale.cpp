@@ -105,7 +105,7 @@ int ruler_tick_length(int16_t unit, int divisions, int k)
 // Across, places are cut down to a tick; downwards, they go to the nearest one.
 TNxPoint snap_point_to_ruler_ticks(const canvas& document, TNxPoint point)
 {
-    const ruler_settings& ruler = document.ruler;
+    const RulerSettings& ruler = document.ruler;
     const RulerScale scale = ruler_scale(document);
     if (!ruler.shown || !ruler.snap || scale.divisions < 1)
         return point;

@@ -85,11 +85,11 @@ constexpr DoubleClick double_clicks[] = {
 class DoubleClickResponder : public DataBinding::EventResponder
 {
 public:
-    explicit DoubleClickResponder(const DoubleClick& row) : EventResponder(row.responder), action(row.action) {}
-    void OnDoubleClick(intptr_t, intptr_t) override { action(); }
+    explicit DoubleClickResponder(const DoubleClick& row) : EventResponder(row.responder), m_action(row.action) {}
+    void OnDoubleClick(intptr_t, intptr_t) override { m_action(); }
 
 private:
-    void (*const action)();
+    void (*const m_action)();
 };
 
 } // namespace

@@ -23,7 +23,7 @@ double within_turn(double angle)
 
 void set_view_rotation(DbryEditArea& area, double angle)
 {
-    document_view_state& state = area.GetPicture()->view_state;
+    DocumentViewState& state = area.GetPicture()->view_state;
     state.rotation = to_fixed(angle);
     const Fixed cosine = nearest_fixed(std::cos(angle));
     const Fixed sine = nearest_fixed(std::sin(angle));

@@ -35,7 +35,7 @@ Fixed within_limits(int64_t scale)
     return zoom > 0x8000 && zoom < 0x8010 ? 0x8000 : zoom;
 }
 
-void set_zoom(document_view_state& state, Fixed zoom)
+void set_zoom(DocumentViewState& state, Fixed zoom)
 {
     state.zoom = zoom;
     state.zoom_slider = to_fixed(std::log10(zoom / 65536.0));
@@ -80,7 +80,7 @@ Fixed zoom_up_to_step(Fixed from, Fixed to)
 void set_view_scale(Fixed scale, DbryEditArea& area, ZoomJump jump, const Point* centre)
 {
     canvas& document = *area.GetPicture();
-    document_view_state& state = document.view_state;
+    DocumentViewState& state = document.view_state;
     if (centre)
         state.view_centre = {centre->h * 65536, centre->v * 65536};
     const Fixed wanted = within_limits(scale);
@@ -99,7 +99,7 @@ void zoom_view_about(DbryEditArea& area, Point window_point, Fixed scale)
 void show_picture_point_at(DbryEditArea& area, TNxPoint picture_point, Point window_point, Fixed scale)
 {
     canvas& document = *area.GetPicture();
-    document_view_state& state = document.view_state;
+    DocumentViewState& state = document.view_state;
     set_zoom(state, within_limits(scale));
     area.Recompute();
     const TNxPoint now = document.WindowToPictureFixed(window_point);
@@ -111,7 +111,7 @@ void show_picture_point_at(DbryEditArea& area, TNxPoint picture_point, Point win
 void zoom_view_to_fit(DbryEditArea& area, bool allow_enlarging)
 {
     canvas& document = *area.GetPicture();
-    document_view_state& state = document.view_state;
+    DocumentViewState& state = document.view_state;
     const Size turned = rotated_picture_extent(document);
     const Rect beside_rulers = area.GetToolRect();
     double scale = std::min(rect_width(beside_rulers) / turned.width, rect_height(beside_rulers) / turned.height);
@@ -149,7 +149,7 @@ void wheel_on_current_document(uint32_t modifiers, int notches)
     if (!area || Tools::current_tool().HasPainted())
         return;
     constexpr int line = 8; // steps of a scroll bar
-    document_view_state& state = area->GetPicture()->view_state;
+    DocumentViewState& state = area->GetPicture()->view_state;
     const int by = -notches * line * state.scroll_divisor;
     switch (modifiers) {
     case cmdKey:

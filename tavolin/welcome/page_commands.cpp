@@ -76,7 +76,7 @@ void open_template(const std::wstring& number)
 
 void open_recent(const std::wstring& number)
 {
-    if (const recent_document* const chosen = recent_document_of_menu_item(number_in(number)))
+    if (const RecentDocument* const chosen = recent_document_of_menu_item(number_in(number)))
         open_document_by_path(std::wstring(chosen->path));
     new_tool(ToolKind::Brush);
 }
@@ -109,7 +109,7 @@ void begin_work(const std::wstring& kind)
         make_new_document(kind);
         return;
     }
-    document_opening opening;
+    DocumentOpening opening;
     opening.title = StringTable::Instance().Lookup(L"General", L"Select Source Image");
     if (open_and_show_document(opening))
         quick_clone_from_preferences();

@@ -188,7 +188,7 @@ void CWelcomeDialog::DefineFunctions(CWebControl& page) const
 void CWelcomeDialog::FillRecentList(CWebControl& page) const
 {
     constexpr int most_links = 5;
-    const std::span<const recent_document> recent = recent_documents();
+    const std::span<const RecentDocument> recent = recent_documents();
     for (int i = int(recent.size()); i > 0; --i) {
         const std::wstring name =
             fitted(recent[size_t(i - 1)].title, "Maximum-MRU-Name-Length", "Maximum-MRU-Pixel-Length");

@@ -15,9 +15,9 @@ namespace
 class Dice
 {
 public:
-    explicit Dice(unsigned seed) : engine_(seed) {}
+    explicit Dice(unsigned seed) : m_engine(seed) {}
 
-    int Up(int end) { return int(engine_() % unsigned(end)); }
+    int Up(int end) { return int(m_engine() % unsigned(end)); }
     bool Sometimes() { return Up(4) == 0; }
 
     // Mostly sane, now and then absurd.
@@ -35,7 +35,7 @@ public:
     }
 
 private:
-    std::mt19937 engine_;
+    std::mt19937 m_engine;
 };
 
 ExpressionSource any_source(Dice& dice)

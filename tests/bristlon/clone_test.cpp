@@ -69,7 +69,7 @@ TEST(PaintWell, CarriesTheColoursThatItStartedOn)
 TEST(PaintWell, LoadsTheColoursOfTheChosenPlaceAlsoOnAMovedLayer)
 {
     SmallHost host(200, 100);
-    picture_record& layer = host.AddLayer();
+    PictureRecord& layer = host.AddLayer();
     layer.origin_h = 30;
     SmallHost::Fill(layer.pixels, {0, 0, 100, 200}, 0xFFFFFF);
     SmallHost::Fill(layer.pixels, {0, 0, 100, 50}, green);

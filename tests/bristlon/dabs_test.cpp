@@ -197,7 +197,7 @@ TEST(ImageHose, LaysItsCellsInTurn)
 {
     constexpr uint32_t colors[] = {0xFF0000, 0x00FF00, 0x0000FF};
     SmallHost host(200, 100);
-    picture_record& nozzle = host.SetCloneSource(30, 10, 0);
+    PictureRecord& nozzle = host.SetCloneSource(30, 10, 0);
     for (int16_t i = 0; i < 3; ++i)
         SmallHost::Fill(nozzle.pixels, {0, int16_t(10 * i), 10, int16_t(10 * i + 10)}, colors[i]);
     int16_t counter = 0;
@@ -221,7 +221,7 @@ TEST(ImageHose, AlignsSmallerCellsToo)
 {
     constexpr uint32_t red = 0xFF0000, white = 0xFFFFFF;
     SmallHost host(100, 100);
-    picture_record& nozzle = host.SetCloneSource(20, 20, red);
+    PictureRecord& nozzle = host.SetCloneSource(20, 20, red);
     host.hose = {.columns = 1, .width = 20, .height = 20, .rank_counts = {1, 1, 1}, .rank_dimensions = 1};
     host.hose.nozzle = &nozzle;
     host.hose.align_to_grid = true;

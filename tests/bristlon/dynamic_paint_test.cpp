@@ -226,7 +226,7 @@ TEST(LiquidInk, OfABrushThatOnlyComesDownLeavesADot)
 {
     for (const DabType type : {DabType::LiquidInkCamelHair, DabType::LiquidInkFlat, DabType::LiquidInkPaletteKnife}) {
         SmallHost host(200, 200);
-        picture_record& layer = host.AddLayer(CruiserType::LiquidInk);
+        PictureRecord& layer = host.AddLayer(CruiserType::LiquidInk);
         BrushVariant brush = brush_of(type, 15);
         brush.liquid_ink_type = LiquidInkType::InkPlusColor;
         brush.volume = brush.min_volume = 1;
@@ -521,7 +521,7 @@ TEST(LiquidInk, ResistTakesAwayWhatInkLaysAndErasingLeavesNone)
 {
     const auto amount_after = [](LiquidInkType type) {
         SmallHost host(100, 100);
-        picture_record& layer = host.AddLayer(CruiserType::LiquidInk);
+        PictureRecord& layer = host.AddLayer(CruiserType::LiquidInk);
         BrushVariant brush = brush_of(DabType::LiquidInkCamelHair, 1);
         brush.feature_size = 10;
         brush.bristle_fraction = 1;
@@ -545,7 +545,7 @@ TEST(LiquidInk, LaysAsMuchInLinesAsInStamps)
 {
     const auto ink_after = [](float spacing) {
         SmallHost host(120, 60);
-        picture_record& layer = host.AddLayer(CruiserType::LiquidInk);
+        PictureRecord& layer = host.AddLayer(CruiserType::LiquidInk);
         BrushVariant brush = brush_of(DabType::LiquidInkCamelHair, 0.1f);
         brush.feature_size = 4; // a single bristle
         brush.bristle_fraction = 0.5f;
@@ -625,7 +625,7 @@ TEST(Brushes, TakeUpNothingFromBeyondTheEdge)
     };
     for (const auto& [type, method, well] : brushes) {
         SmallHost host(200, 200);
-        picture_record& layer = host.AddLayer(CruiserType::Image, 50);
+        PictureRecord& layer = host.AddLayer(CruiserType::Image, 50);
         SmallHost::Fill(layer.pixels, {50, 50, 250, 250}, dark);
         BrushVariant brush = brush_of(type, 20);
         brush.pen_type = method;
@@ -682,7 +682,7 @@ TEST(DynamicBrushes, PaintOutsideASelectionWhereALayerKeepsItsTransparency)
         SmallHost host(200, 100);
         SmallHost::Fill(host.Document().pixels, {0, 0, 100, 100}, 0xFFFFFFFF); // the right half is selected
         host.Document().path_mode = true;
-        picture_record& layer = host.AddLayer();
+        PictureRecord& layer = host.AddLayer();
         SmallHost::Fill(layer.pixels, {0, 0, 100, 200}, 0x00FFFFFF);
         host.State().transparency_mode = false;
         BrushVariant brush = brush_of(type, 15);

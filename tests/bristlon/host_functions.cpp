@@ -12,12 +12,12 @@ namespace small_host
 
 HostState app;
 
-picture_record* target()
+PictureRecord* target()
 {
     return app.has_layer ? &app.layer : &app.document;
 }
 
-picture_database& plane(picture_record* picture, int type)
+picture_database& plane(PictureRecord* picture, int type)
 {
     switch (type) {
     case kSecondDatabase:
@@ -46,7 +46,7 @@ IPictureDatabase* twin_of(const picture_database& handle)
                : nullptr;
 }
 
-uint32_t pixel_of(picture_record* picture, int type, int h, int v)
+uint32_t pixel_of(PictureRecord* picture, int type, int h, int v)
 {
     const picture_database& handle = plane(picture, type);
     if (!database_ref_is_valid(handle))
@@ -54,7 +54,7 @@ uint32_t pixel_of(picture_record* picture, int type, int h, int v)
     return handle->GetPixel(std::clamp<int>(v, 0, picture->height - 1), std::clamp<int>(h, 0, picture->width - 1));
 }
 
-int read_row(picture_record* picture, int type, int16_t h, int16_t v, int16_t count, uint32_t* row)
+int read_row(PictureRecord* picture, int type, int16_t h, int16_t v, int16_t count, uint32_t* row)
 {
     if (type == kDocumentPixels) {
         h = int16_t(h + picture->origin_h);
@@ -167,7 +167,7 @@ DauberyGlobalFunctions make_functions()
 {
     DauberyGlobalFunctions f = {};
     f.mark_target_modified = [] { return 0; };
-    f.prepare_rect_for_undo = [](const Rect* rect, picture_record* picture, int16_t type) {
+    f.prepare_rect_for_undo = [](const Rect* rect, PictureRecord* picture, int16_t type) {
         const bool depth = type == kDepthDatabase;
         IPictureDatabase* database = database_ref_get(plane(picture, type));
         for (int row = std::max(rect->top / 240, 0); row <= (rect->bottom - 1) / 240; ++row)
@@ -176,17 +176,16 @@ DauberyGlobalFunctions make_functions()
                     database->TouchTile(depth ? app.twins.depth : app.twins.pixels, column, row);
         return 0;
     };
-    f.get_picture_pixel_by_type = [](picture_record* picture, int type, uint32_t* pixel, int16_t h, int16_t v) {
+    f.get_picture_pixel_by_type = [](PictureRecord* picture, int type, uint32_t* pixel, int16_t h, int16_t v) {
         *pixel = pixel_of(picture, type, h, v);
         return 0;
     };
-    f.get_picture_pixel_interpolated = [](picture_record* picture, int type, uint32_t* pixel, Fixed h, Fixed v) {
+    f.get_picture_pixel_interpolated = [](PictureRecord* picture, int type, uint32_t* pixel, Fixed h, Fixed v) {
         *pixel = pixel_of(picture, type, h >> 16, v >> 16);
         return 0;
     };
     f.get_picture_row = read_row;
-    f.put_picture_row = [](picture_record* picture, int type, int16_t h, int16_t v, int16_t count,
-                           const uint32_t* row) {
+    f.put_picture_row = [](PictureRecord* picture, int type, int16_t h, int16_t v, int16_t count, const uint32_t* row) {
         plane(picture, type)->pb_put(v, h, count, row);
         return 0;
     };
@@ -196,50 +195,50 @@ DauberyGlobalFunctions make_functions()
     f.RIP_fc_opacity_mask_flat = RIP_fc_opacity_mask_flat;
     f.RIP_fc_opacity_mask_norm = RIP_fc_opacity_mask_norm;
     f.RIP_fc_opacity_mask_inv = RIP_fc_opacity_mask_inv;
-    f.sample_picture_bicubic = [](picture_record* picture, Fixed h, Fixed v) {
+    f.sample_picture_bicubic = [](PictureRecord* picture, Fixed h, Fixed v) {
         return pixel_of(picture, 0, h >> 16, v >> 16);
     };
     f.sample_image_bilinear = f.sample_image_pixel = f.sample_composited_bilinear = f.sample_picture_bicubic;
-    f.sample_composited_below_bilinear = [](picture_record* document, picture_record*, Fixed h, Fixed v) {
+    f.sample_composited_below_bilinear = [](PictureRecord* document, PictureRecord*, Fixed h, Fixed v) {
         return pixel_of(document, 0, h >> 16, v >> 16);
     };
-    f.sample_depth = [](picture_record* picture, Fixed h, Fixed v) {
+    f.sample_depth = [](PictureRecord* picture, Fixed h, Fixed v) {
         return pixel_of(picture, kDepthDatabase, h >> 16, v >> 16);
     };
-    f.composite_layer_pixel = [](picture_record*, uint32_t* destination, const uint32_t* source) {
+    f.composite_layer_pixel = [](PictureRecord*, uint32_t* destination, const uint32_t* source) {
         RIP_fc_opacity_mask_flat(destination, source, 1);
     };
-    f.layer_float_combine_setup = [](picture_record*, int) {};
-    f.get_image_row_extended = [](picture_record* document, picture_record*, int16_t v, int16_t h, int16_t count,
+    f.layer_float_combine_setup = [](PictureRecord*, int) {};
+    f.get_image_row_extended = [](PictureRecord* document, PictureRecord*, int16_t v, int16_t h, int16_t count,
                                   uint32_t* row) { document->pixels->pb_get_extended(v, h, count, row); };
     f.get_grain_run = [](int16_t v, int16_t h, int16_t count, uint8_t* grain) {
         for (int i = 0; i < count; ++i)
             grain[i] = bristlon::paper_grain_at(h + i, v);
     };
     f.track_clone_source = [](Point) { return 0; };
-    f.get_database_pixel = [](picture_record* picture, int type, int16_t h, int16_t v) {
+    f.get_database_pixel = [](PictureRecord* picture, int type, int16_t h, int16_t v) {
         return pixel_of(picture, type, h, v);
     };
-    f.get_image_pixel = [](picture_record* picture, int16_t h, int16_t v) { return pixel_of(picture, 0, h, v); };
-    f.get_image_pixel_averaged = [](picture_record* picture, int16_t h, int16_t v, Fixed) {
+    f.get_image_pixel = [](PictureRecord* picture, int16_t h, int16_t v) { return pixel_of(picture, 0, h, v); };
+    f.get_image_pixel_averaged = [](PictureRecord* picture, int16_t h, int16_t v, Fixed) {
         return pixel_of(picture, 0, h, v);
     };
-    f.get_depth_averaged = [](picture_record* picture, int16_t h, int16_t v, Fixed) {
+    f.get_depth_averaged = [](PictureRecord* picture, int16_t h, int16_t v, Fixed) {
         return uint16_t(pixel_of(picture, kDepthDatabase, h, v));
     };
     f.get_composited_pixel_averaged = f.get_image_pixel_averaged;
     f.get_composited_pixel = f.get_image_pixel;
-    f.get_composited_pixel_below = [](picture_record* document, picture_record*, int16_t h, int16_t v) {
+    f.get_composited_pixel_below = [](PictureRecord* document, PictureRecord*, int16_t h, int16_t v) {
         return pixel_of(document, 0, h, v);
     };
-    f.sample_pickup_color = [](picture_record* picture, int type, int16_t h, int16_t v, Fixed) {
+    f.sample_pickup_color = [](PictureRecord* picture, int type, int16_t h, int16_t v, Fixed) {
         return pixel_of(picture, type, h, v) & (smears_layer() ? 0xFFFFFFFF : 0xFFFFFF);
     };
-    f.layer_origin_h = [](picture_record* layer) { return (layer ? layer : target())->origin_h; };
-    f.layer_origin_v = [](picture_record* layer) { return (layer ? layer : target())->origin_v; };
+    f.layer_origin_h = [](PictureRecord* layer) { return (layer ? layer : target())->origin_h; };
+    f.layer_origin_v = [](PictureRecord* layer) { return (layer ? layer : target())->origin_v; };
     f.restore_cursor = f.show_busy_cursor = [] {};
-    f.invalidate_picture_rect = [](picture_record*, const Rect*) {};
-    f.prepare_undo_rect = f.prepare_undo_layer_rect = [](picture_record*, const Rect*, int16_t) { begin_undo(); };
+    f.invalidate_picture_rect = [](PictureRecord*, const Rect*) {};
+    f.prepare_undo_rect = f.prepare_undo_layer_rect = [](PictureRecord*, const Rect*, int16_t) { begin_undo(); };
     f.finish_undo_step = f.record_dry_step = f.reset_impasto_row_cache = f.build_gradation_ramp = [] {};
     f.set_clone_point = [](Point) {};
     f.current_method_category = []() -> int16_t {
@@ -248,7 +247,7 @@ DauberyGlobalFunctions make_functions()
                    ? 5
                    : 0;
     };
-    f.get_bilinear_neighbours = [](picture_record* picture, int type, Fixed h, Fixed v, uint32_t* top, uint32_t* bottom,
+    f.get_bilinear_neighbours = [](PictureRecord* picture, int type, Fixed h, Fixed v, uint32_t* top, uint32_t* bottom,
                                    int16_t* across, int16_t* down) {
         for (int i = 0; i < 2; ++i) {
             top[i] = pixel_of(picture, type, (h >> 16) + i, v >> 16);
@@ -258,7 +257,7 @@ DauberyGlobalFunctions make_functions()
         *down = int16_t((v & 0xFFFF) >> 1);
     };
     f.blend_bilinear_pixels = [](const uint32_t* top, const uint32_t*, int16_t, int16_t) { return top[0]; };
-    f.composite_row = [](picture_record* document, int16_t h, int16_t v, int16_t count, uint32_t* row) {
+    f.composite_row = [](PictureRecord* document, int16_t h, int16_t v, int16_t count, uint32_t* row) {
         document->pixels->pb_get_extended(v, h, count, row);
         return true;
     };
@@ -290,7 +289,7 @@ DauberyGlobalFunctions make_functions()
     f.tile_memory_prep = [](int64_t) { return true; };
     f.stroke_dab_painted = [](const Rect* rect, bool, bool) { app.host->painted.push_back(*rect); };
     f.map_tilt = [](double tilt) { return tilt; };
-    f.current_undo_entry = [](picture_record*) { return app.twins; };
+    f.current_undo_entry = [](PictureRecord*) { return app.twins; };
     return f;
 }
 

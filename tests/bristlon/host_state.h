@@ -15,7 +15,7 @@ namespace small_host
 // The engine keeps pointers into the application for good, so there is one set of its variables.
 struct HostState {
     SmallHost* host = nullptr;
-    picture_record document, layer, source;
+    PictureRecord document, layer, source;
     bool has_layer = false, has_source = false;
 
     UndoTwins twins;
@@ -72,8 +72,8 @@ enum Number {
     kBaseFile
 };
 
-picture_record* target(); // of strokes
-picture_database& plane(picture_record* picture, int type);
+PictureRecord* target(); // of strokes
+picture_database& plane(PictureRecord* picture, int type);
 picture_database& painted_plane(); // the pixels, or the mask that is edited
 
 void begin_undo();

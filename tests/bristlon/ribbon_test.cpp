@@ -49,7 +49,7 @@ TEST(Ribbon, ReadsPatternsFromCopiesOfItsOwnSize)
 {
     SmallHost host(200, 100);
     CountedCopies copies;
-    picture_record& pattern = host.SetCloneSource(160, 160, 0xFF0000);
+    PictureRecord& pattern = host.SetCloneSource(160, 160, 0xFF0000);
     pattern.attachment = &copies;
     for (const auto& [radius, wanted] : {std::pair(10.0f, 3u), {40.0f, 1u}, {80.0f, 0xFF0000u}}) {
         BrushVariant brush = brush_of(DabType::Rendered, radius);

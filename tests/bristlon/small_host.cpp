@@ -24,7 +24,7 @@ using namespace small_host;
 namespace
 {
 
-void make_plane(picture_database& handle, picture_record& owner, uint32_t value, tile_data_type type = tile_data_colour)
+void make_plane(picture_database& handle, PictureRecord& owner, uint32_t value, tile_data_type type = tile_data_colour)
 {
     adopt_database(handle, &owner, RIP_instance().CreatePictureDatabase(owner.width, owner.height, value, type), 1);
 }
@@ -86,7 +86,7 @@ SmallHost::SmallHost(int width, int height, uint32_t paper_color)
 SmallHost::~SmallHost()
 {
     end_undo();
-    for (picture_record* picture : {&app.document, &app.layer, &app.source}) {
+    for (PictureRecord* picture : {&app.document, &app.layer, &app.source}) {
         for (picture_database* handle : {&picture->pixels, &picture->wet_plane, &picture->depth_plane,
                                          &picture->digital_wet_plane, &picture->digital_wet_plane2})
             dispose_database_ref(*handle);
@@ -129,7 +129,7 @@ void SmallHost::SetColor(uint32_t color)
     brush_color_change();
 }
 
-picture_record& SmallHost::AddLayer(CruiserType type, int margin)
+PictureRecord& SmallHost::AddLayer(CruiserType type, int margin)
 {
     app.layer.height = int16_t(app.document.height + 2 * margin);
     app.layer.width = int16_t(app.document.width + 2 * margin);
@@ -157,17 +157,17 @@ void SmallHost::AddDepth()
     set_pen_type();
 }
 
-picture_record& SmallHost::Document()
+PictureRecord& SmallHost::Document()
 {
     return app.document;
 }
 
-picture_record& SmallHost::Target()
+PictureRecord& SmallHost::Target()
 {
     return *target();
 }
 
-picture_record& SmallHost::SetCloneSource(int width, int height, uint32_t color)
+PictureRecord& SmallHost::SetCloneSource(int width, int height, uint32_t color)
 {
     app.source.width = int16_t(width);
     app.source.height = int16_t(height);
@@ -248,12 +248,12 @@ std::vector<uint32_t> SmallHost::Pixels()
     return pixels;
 }
 
-uint32_t SmallHost::Sum(const picture_record& painted)
+uint32_t SmallHost::Sum(const PictureRecord& painted)
 {
     uint32_t sum = 0;
     std::vector<uint32_t> row(size_t(painted.width));
-    for (const auto plane : {&picture_record::pixels, &picture_record::wet_plane, &picture_record::depth_plane,
-                             &picture_record::digital_wet_plane})
+    for (const auto plane : {&PictureRecord::pixels, &PictureRecord::wet_plane, &PictureRecord::depth_plane,
+                             &PictureRecord::digital_wet_plane})
         for (int v = 0; v < painted.height && database_ref_is_valid(painted.*plane); ++v) {
             (painted.*plane)->pb_get(v, 0, painted.width, row.data());
             for (const uint32_t word : row)

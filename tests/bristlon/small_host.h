@@ -26,11 +26,11 @@ public:
     void SetColor(uint32_t color);
 
     // A transparent layer as large as the document, or larger by a margin, which strokes paint on from now on.
-    picture_record& AddLayer(CruiserType type = CruiserType::Image, int margin = 0);
+    PictureRecord& AddLayer(CruiserType type = CruiserType::Image, int margin = 0);
     void AddDepth(); // flat, under what strokes paint on
-    picture_record& Document();
-    picture_record& Target();
-    picture_record& SetCloneSource(int width, int height, uint32_t color);
+    PictureRecord& Document();
+    PictureRecord& Target();
+    PictureRecord& SetCloneSource(int width, int height, uint32_t color);
     void SetPaper(int width, int height, std::vector<uint8_t> grain);
 
     static BrushSavePnt At(double x, double y, double pressure = 1);
@@ -40,8 +40,8 @@ public:
     uint32_t Pixel(int h, int v) { return Pixel(Target().pixels, h, v); }
     static uint32_t Pixel(const picture_database& plane, int h, int v);
     static void Fill(picture_database& plane, const Rect& area, uint32_t value);
-    std::vector<uint32_t> Pixels();                     // of the target, row by row
-    static uint32_t Sum(const picture_record& painted); // of all its planes: equal paint, equal sum
+    std::vector<uint32_t> Pixels();                    // of the target, row by row
+    static uint32_t Sum(const PictureRecord& painted); // of all its planes: equal paint, equal sum
 
     std::vector<Rect> painted; // as the engine reported it
     std::vector<int> alerts;

@@ -27,7 +27,7 @@ TEST(DigitalWet, KeepsPaintBesideThePixelsUntilItDries)
     host.Use(wet_brush(PaintMethod::GrainDigitalWetSubtractive));
     host.SetColor(0x2040C0);
     host.Stroke({SmallHost::At(100, 150), SmallHost::At(250, 150)});
-    picture_record& document = host.Document();
+    PictureRecord& document = host.Document();
     ASSERT_NE(document.digital_wet, nullptr);
     EXPECT_EQ(host.Pixel(170, 150), white);
     EXPECT_NE(SmallHost::Pixel(document.digital_wet_plane, 170, 150), 0u);
@@ -164,7 +164,7 @@ TEST(DigitalWet, CreepingPaintIsUndoneWithItsStroke)
     BrushVariant brush = wet_brush(PaintMethod::GrainDigitalWetSubtractive);
     brush.post_diffuse = 8;
     host.Use(brush);
-    picture_record& document = host.Document();
+    PictureRecord& document = host.Document();
     host.Stroke({SmallHost::At(228, 150)}); // ends before the next tile, at 240
     document.digital_wet->ApplyEffects(&document, &document, {138, 216, 162, 240}, true, true);
     document.digital_wet->SetWetRect(&document);
@@ -177,7 +177,7 @@ TEST(DigitalWet, CreepingPaintIsUndoneWithItsStroke)
 TEST(DigitalWet, DoesNotCreepOutOfTheSelection)
 {
     SmallHost host(300, 300);
-    picture_record& document = host.Document();
+    PictureRecord& document = host.Document();
     document.path_mode = true;
     constexpr int16_t edge = 160;
     SmallHost::Fill(document.pixels, {0, 0, 300, edge}, 0xFFFFFFFF);

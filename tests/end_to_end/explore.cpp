@@ -153,17 +153,17 @@ class Explorer
 {
 public:
     Explorer(uint32_t seed, int steps, std::vector<std::wstring> files)
-        : random(seed), steps(steps), files(std::move(files)), screen(1280, 800)
+        : m_random(seed), m_steps(steps), m_files(std::move(files)), m_screen(1280, 800)
     {
-        screen.SetPace(10);
-        screen.WhenWaiting([this] { return Act(); });
+        m_screen.SetPace(10);
+        m_screen.WhenWaiting([this] { return Act(); });
         for (const CommandRows& rows : command_rows())
             for (const CommandTableRow& row : rows)
-                commands.push_back(&row);
+                m_commands.push_back(&row);
     }
 
 private:
-    int Below(int limit) { return int(random() % uint32_t(limit)); }
+    int Below(int limit) { return int(m_random() % uint32_t(limit)); }
     bool Chance(int percent) { return Below(100) < percent; }
 
     bool Act()
@@ -174,34 +174,34 @@ private:
         }
         // Dialogs, and whatever follows the mouse, wait further up the stack than the event loop does.
         const auto place = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
-        if (!outermost && loop_is_waiting())
-            outermost = place - 400;
-        if (place < outermost || !outermost) {
+        if (!m_outermost && loop_is_waiting())
+            m_outermost = place - 400;
+        if (place < m_outermost || !m_outermost) {
             AnswerDialog();
             return true;
         }
-        if (!loop_is_waiting() && ++idle_turns > 20) { // a menu is open
+        if (!loop_is_waiting() && ++m_idle_turns > 20) { // a menu is open
             AnswerDialog();
             return true;
         }
         if (!loop_is_waiting()) { // a command is over, or it lets time pass
-            screen.Advance(16);
-            screen.MoveMouse(3 + Below(5), 300 + Below(200));
+            m_screen.Advance(16);
+            m_screen.MoveMouse(3 + Below(5), 300 + Below(200));
             return true;
         }
-        dialog_turns = idle_turns = 0;
+        m_dialog_turns = m_idle_turns = 0;
         if (is_script_playing())
             return false;
         CheckLooks();
-        if (steps <= 0 && GoesThroughHistory())
+        if (m_steps <= 0 && GoesThroughHistory())
             return true;
-        if (steps-- <= 0) {
-            if (!said_end)
+        if (m_steps-- <= 0) {
+            if (!m_said_end)
                 std::fprintf(stderr, "== end\n");
-            said_end = true;
-            if (steps < -3000)
+            m_said_end = true;
+            if (m_steps < -3000)
                 GiveUp("cannot end");
-            screen.CloseButton();
+            m_screen.CloseButton();
             return true;
         }
         Step();
@@ -211,11 +211,11 @@ private:
     // At the end all is undone, and done again.
     bool GoesThroughHistory()
     {
-        for (; way != std::end(whole_way); ++way) {
-            const CommandTableRow& command = *find_command(*way);
+        for (; m_way != std::end(whole_way); ++m_way) {
+            const CommandTableRow& command = *find_command(*m_way);
             if (!command.State().enabled)
                 continue;
-            if (--steps < -1000)
+            if (--m_steps < -1000)
                 GiveUp("the history has no end");
             Command(command);
             return true;
@@ -228,8 +228,8 @@ private:
     {
         char text[400];
         std::snprintf(text, sizeof text, form, words...);
-        last = text;
-        std::fprintf(stderr, "%d %s\n", steps, text);
+        m_last = text;
+        std::fprintf(stderr, "%d %s\n", m_steps, text);
     }
 
     void Command(const CommandTableRow& row)
@@ -246,7 +246,7 @@ private:
             "MenuFile|Exit",       "MenuFile|Email", "MenuHelp|Support", "MenuHelp|Topics", "MenuEsoterica|Auto_Clone",
             "MenuOther|Play_Movie"}; // go on until a click, and nobody gets a turn
         for (int attempt = 0; attempt < 60; ++attempt) {
-            const CommandTableRow* const row = commands[size_t(Below(int(commands.size())))];
+            const CommandTableRow* const row = m_commands[size_t(Below(int(m_commands.size())))];
             const std::string_view key = row->key;
             if (avoided.contains(key) || (key.starts_with("MenuWindow") && !Chance(15)) ||
                 (key.starts_with("MenuFile|Close") && !Chance(20)) || (key.starts_with("Brushes") && !Chance(20)))
@@ -261,8 +261,8 @@ private:
     {
         canvas* const document = current_document();
         if (!document) {
-            if (!files.empty() && Chance(70)) {
-                const std::wstring file = files[size_t(Below(int(files.size())))];
+            if (!m_files.empty() && Chance(70)) {
+                const std::wstring file = m_files[size_t(Below(int(m_files.size())))];
                 Say("open");
                 between_events([&] { open_document_by_path(file); });
             } else {
@@ -288,14 +288,14 @@ private:
             WithModifier([&] {
                 const POINT from = InPicture(*document), to = InPicture(*document);
                 Say("drag %d %d to %d %d, tool %d", from.x, from.y, to.x, to.y, int(current_tool_kind()));
-                screen.Drag(from, to, 3 + Below(10));
+                m_screen.Drag(from, to, 3 + Below(10));
             });
         } else if (choice < 76) {
             WithModifier([&] {
                 const POINT place = InPicture(*document);
                 Say("click %d %d, tool %d", place.x, place.y, int(current_tool_kind()));
                 for (int clicks = Chance(20) ? 2 : 1; clicks > 0; --clicks)
-                    screen.Click(place.x, place.y);
+                    m_screen.Click(place.x, place.y);
             });
         } else if (choice < 82) {
             ChooseBrush();
@@ -303,25 +303,25 @@ private:
             WithModifier([&] { AnyKey(); });
         } else if (choice < 88) {
             const POINT from = InPicture(*document), to = InPicture(*document);
-            screen.MoveMouse(from.x, from.y);
-            screen.PressButton(VK_LBUTTON);
-            screen.MoveMouse(to.x, to.y);
+            m_screen.MoveMouse(from.x, from.y);
+            m_screen.PressButton(VK_LBUTTON);
+            m_screen.MoveMouse(to.x, to.y);
             Say("drag %d %d to %d %d, tool %d, and meanwhile", from.x, from.y, to.x, to.y, int(current_tool_kind()));
             WithModifier([&] { AnyKey(); });
-            screen.MoveMouse(from.x, to.y);
-            screen.ReleaseButton(VK_LBUTTON);
+            m_screen.MoveMouse(from.x, to.y);
+            m_screen.ReleaseButton(VK_LBUTTON);
         } else if (choice < 89) {
             const POINT place = {Below(1280), 25 + Below(770)};
             Say("click anywhere %d %d", place.x, place.y);
-            screen.Click(place.x, place.y);
+            m_screen.Click(place.x, place.y);
         } else if (choice < 95) {
             Command(*find_command("MenuEdit|Undo"));
         } else if (choice < 98) {
             Command(*find_command("MenuEdit|Redo"));
         } else {
             Say("rest");
-            screen.Advance(uint32_t(Below(3000)));
-            screen.MoveMouse(4, 300);
+            m_screen.Advance(uint32_t(Below(3000)));
+            m_screen.MoveMouse(4, 300);
         }
     }
 
@@ -348,11 +348,11 @@ private:
         static constexpr std::array keys = {VK_SHIFT, VK_CONTROL, VK_MENU};
         const int key = Chance(25) ? keys[size_t(Below(3))] : 0;
         if (key)
-            screen.PressKey(key);
+            m_screen.PressKey(key);
         input();
         if (key) {
             std::fprintf(stderr, "   with modifier %d\n", key);
-            screen.ReleaseKey(key);
+            m_screen.ReleaseKey(key);
         }
     }
 
@@ -373,51 +373,51 @@ private:
         if (Chance(50)) {
             const int key = keys[size_t(Below(int(keys.size())))];
             Say("key %d", key);
-            screen.TypeKey(key, key == VK_RETURN ? L"\r" : key == VK_ESCAPE ? L"\x1B" : key == VK_TAB ? L"\t" : L"");
+            m_screen.TypeKey(key, key == VK_RETURN ? L"\r" : key == VK_ESCAPE ? L"\x1B" : key == VK_TAB ? L"\t" : L"");
         } else {
             const auto letter = wchar_t('a' + Below(26));
             Say("key %c", char(letter));
-            screen.TypeKey(std::toupper(int(letter)), {letter});
+            m_screen.TypeKey(std::toupper(int(letter)), {letter});
         }
     }
 
     [[noreturn]] void GiveUp(const char* why)
     {
-        std::fprintf(stderr, "!! %s after %s\n", why, last.c_str());
-        screen.SavePng("stuck.png");
+        std::fprintf(stderr, "!! %s after %s\n", why, m_last.c_str());
+        m_screen.SavePng("stuck.png");
         std::abort();
     }
 
     // Something asks or follows the mouse.
     void AnswerDialog()
     {
-        ++dialog_turns;
+        ++m_dialog_turns;
         HWND front = GetForegroundWindow();
         RECT place = {};
         if (front)
             GetWindowRect(front, &place);
-        if (dialog_turns > 300) {
+        if (m_dialog_turns > 300) {
             std::fprintf(stderr, "   in %ls\n", front ? GetWindowText(front).c_str() : L"");
             GiveUp("stuck");
         }
         const int choice = Below(10);
         std::fprintf(stderr, "   answer %d\n", choice);
-        if (said_end && Chance(50)) { // whether to go without saving
-            Chance(50) ? screen.TypeKey('Y', L"y") : screen.TypeKey('N', L"n");
+        if (m_said_end && Chance(50)) { // whether to go without saving
+            Chance(50) ? m_screen.TypeKey('Y', L"y") : m_screen.TypeKey('N', L"n");
         } else if (choice < 4) {
-            screen.TypeKey(VK_RETURN, L"\r");
+            m_screen.TypeKey(VK_RETURN, L"\r");
         } else if (choice < 6) {
-            screen.TypeKey(VK_ESCAPE, L"\x1B");
+            m_screen.TypeKey(VK_ESCAPE, L"\x1B");
         } else if (choice < 7) {
-            screen.TypeKey(VK_TAB, L"\t");
+            m_screen.TypeKey(VK_TAB, L"\t");
         } else if (choice < 8) {
-            screen.TypeText(std::to_wstring(Below(Chance(10) ? 100000 : 200)));
+            m_screen.TypeText(std::to_wstring(Below(Chance(10) ? 100000 : 200)));
         } else if (place.right > place.left && place.bottom > place.top) {
-            screen.Click(place.left + Below(place.right - place.left), place.top + Below(place.bottom - place.top));
+            m_screen.Click(place.left + Below(place.right - place.left), place.top + Below(place.bottom - place.top));
         }
-        if (dialog_turns % 10 == 9) { // a place with buttons, or beside
-            screen.TypeKey(VK_ESCAPE, L"\x1B");
-            screen.TypeKey(VK_RETURN, L"\r");
+        if (m_dialog_turns % 10 == 9) { // a place with buttons, or beside
+            m_screen.TypeKey(VK_ESCAPE, L"\x1B");
+            m_screen.TypeKey(VK_RETURN, L"\r");
         }
     }
 
@@ -434,7 +434,7 @@ private:
         if (known && (known->layers != now.layers || !same_picture)) {
             std::fprintf(stderr, "!! %s differs %s step %d '%ls' of \"%s\", after %s\n",
                          known->layers == now.layers ? "the picture" : "the stack", side, int(entry.name_id),
-                         entry.display_name.c_str(), sides[entry.serial].cause.c_str(), last.c_str());
+                         entry.display_name.c_str(), m_sides[entry.serial].cause.c_str(), m_last.c_str());
             if (known->layers != now.layers)
                 std::fprintf(stderr, "   was %s\n   is  %s\n", known->layers.c_str(), now.layers.c_str());
             else
@@ -446,8 +446,8 @@ private:
 
     void Forget()
     {
-        sides.clear();
-        previous_document = nullptr;
+        m_sides.clear();
+        m_previous_document = nullptr;
     }
 
     static bool Holds(const cruiser_group& group, const cruiser* wanted)
@@ -485,7 +485,7 @@ private:
             const water_color_layer* const wet = as_water_color(&object);
             if ((!wet || wet->wet.is_dry) && !are_up_to_date(document, object))
                 std::fprintf(stderr, "!! the list shows an old \"%s\", after %s\n", object.name.GetUTF8(),
-                             last.c_str());
+                             m_last.c_str());
         };
         check(document);
         for_each_layer_and_group_in(document, check);
@@ -497,53 +497,53 @@ private:
         if (document)
             CheckWhole(*document);
         if (!document || query_ui_condition(kTransformPending) == 1) {
-            previous_document = nullptr;
+            m_previous_document = nullptr;
             return;
         }
         CheckThumbnails(*document);
         const Look now = look_of(*document);
         UndoHistory& history = document->history;
-        const bool went_along = last.ends_with("|Undo") || last.ends_with("|Redo");
-        if (document == previous_document && !went_along) {
-            const bool has_new_step = !history.undo.empty() && !sides.contains(history.undo.front()->serial);
-            if (now.relief != previous_look.relief || (now.hidden != previous_look.hidden && !has_new_step))
+        const bool went_along = m_last.ends_with("|Undo") || m_last.ends_with("|Redo");
+        if (document == m_previous_document && !went_along) {
+            const bool has_new_step = !history.undo.empty() && !m_sides.contains(history.undo.front()->serial);
+            if (now.relief != m_previous_look.relief || (now.hidden != m_previous_look.hidden && !has_new_step))
                 Forget();
         }
         for (auto entry = history.undo.begin(); entry != history.undo.end(); ++entry) { // what came since
             const auto older = std::next(entry);
-            const bool is_first = older == history.undo.end() || sides.contains((*older)->serial);
-            if (sides.contains((*entry)->serial))
+            const bool is_first = older == history.undo.end() || m_sides.contains((*older)->serial);
+            if (m_sides.contains((*entry)->serial))
                 continue;
-            Sides& made = sides[(*entry)->serial];
-            made.cause = last;
+            Sides& made = m_sides[(*entry)->serial];
+            made.cause = m_last;
             if (entry == history.undo.begin() &&
                 undo_menu_text() == StringTable::Instance().Lookup(L"UndoPaste", L"Undo_"))
-                std::fprintf(stderr, "!! step %d has no name, after %s\n", int((*entry)->name_id), last.c_str());
-            if (is_first && document == previous_document && !went_along) // or two things have happened
-                made.before = previous_look;
+                std::fprintf(stderr, "!! step %d has no name, after %s\n", int((*entry)->name_id), m_last.c_str());
+            if (is_first && document == m_previous_document && !went_along) // or two things have happened
+                made.before = m_previous_look;
         }
         if (!history.undo.empty())
-            Expect(sides[history.undo.front()->serial].after, now, "after", *history.undo.front());
+            Expect(m_sides[history.undo.front()->serial].after, now, "after", *history.undo.front());
         if (!history.redo.empty())
-            Expect(sides[history.redo.front()->serial].before, now, "before", *history.redo.front());
-        previous_document = document;
-        previous_look = now;
+            Expect(m_sides[history.redo.front()->serial].before, now, "before", *history.redo.front());
+        m_previous_document = document;
+        m_previous_look = now;
     }
 
-    std::mt19937 random;
-    int steps;
-    std::vector<std::wstring> files;
-    MemoryScreen screen;
-    std::vector<const CommandTableRow*> commands;
-    std::map<uint64_t, Sides> sides;
-    canvas* previous_document = nullptr;
-    Look previous_look;
-    std::string last;
+    std::mt19937 m_random;
+    int m_steps;
+    std::vector<std::wstring> m_files;
+    MemoryScreen m_screen;
+    std::vector<const CommandTableRow*> m_commands;
+    std::map<uint64_t, Sides> m_sides;
+    canvas* m_previous_document = nullptr;
+    Look m_previous_look;
+    std::string m_last;
     static constexpr const char* whole_way[] = {"MenuEdit|Undo", "MenuEdit|Redo"};
-    const char* const* way = whole_way;
-    int dialog_turns = 0, idle_turns = 0;
-    uintptr_t outermost = 0;
-    bool said_end = false;
+    const char* const* m_way = whole_way;
+    int m_dialog_turns = 0, m_idle_turns = 0;
+    uintptr_t m_outermost = 0;
+    bool m_said_end = false;
 };
 
 } // namespace

@@ -114,33 +114,33 @@ constexpr Opening openings[] = {
      }},
     {"MovieOptions",
      [](canvas&) {
-         movie_options options;
+         MovieOptions options;
          run_movie_options_dialog(true, options);
      }},
     {"SaveMovie",
      [](canvas&) {
-         movie_save_choice choice;
+         MovieSaveChoice choice;
          run_save_movie_dialog(choice);
      }},
     {"AddFrames",
      [](canvas&) {
          int count = 1;
-         frame_position position;
+         FramePosition position;
          run_add_frames_dialog(12, count, position);
      }},
     {"InsertMovie",
      [](canvas&) {
-         frame_position position;
+         FramePosition position;
          run_insert_movie_dialog(12, position);
      }},
     {"DeleteFrames",
      [](canvas&) {
-         frame_range range;
+         FrameRange range;
          run_frame_range_dialog(FrameRangeUse::Delete, 12, range);
      }},
     {"GrainPosition",
      [](canvas&) {
-         movie_grain grain;
+         MovieGrain grain;
          run_grain_position_dialog(grain);
      }},
     {"Guide", [](canvas& document) { add_guide(&document, 100 * 65536, true), guide_dialog(document, 0, true); }},
@@ -170,14 +170,14 @@ class Photographer
 {
 public:
     Photographer(int width, int height, std::string folder, std::set<std::string> wanted)
-        : folder(std::move(folder)), wanted(std::move(wanted)), screen(width, height)
+        : m_folder(std::move(folder)), m_wanted(std::move(wanted)), m_screen(width, height)
     {
-        screen.SetPace(10);
-        screen.WhenWaiting([this] { return Act(); });
+        m_screen.SetPace(10);
+        m_screen.WhenWaiting([this] { return Act(); });
         for (const CommandRows& rows : command_rows())
             for (const CommandTableRow& row : rows)
                 if (IsWanted(row))
-                    commands.push_back(&row);
+                    m_commands.push_back(&row);
     }
 
 private:
@@ -185,40 +185,40 @@ private:
     {
         static const std::set<std::string> avoided = {"MenuFile|Exit", "MenuFile|Email", "MenuHelp|Support",
                                                       "MenuHelp|Topics"};
-        return wanted.empty() ? !avoided.contains(row.key) : wanted.contains(row.key);
+        return m_wanted.empty() ? !avoided.contains(row.key) : m_wanted.contains(row.key);
     }
 
     // Dialogs wait further up the stack than the event loop does.
     bool Act()
     {
         const auto place = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
-        if (!outermost && loop_is_waiting())
-            outermost = place - 400;
-        if (!outermost || place < outermost) {
+        if (!m_outermost && loop_is_waiting())
+            m_outermost = place - 400;
+        if (!m_outermost || place < m_outermost) {
             Answer();
             return true;
         }
         if (!loop_is_waiting()) {
-            if (++turns > 20)
+            if (++m_turns > 20)
                 Answer();
             else
-                screen.MoveMouse(3 + turns % 2, 400);
+                m_screen.MoveMouse(3 + m_turns % 2, 400);
             return true;
         }
-        turns = 0;
+        m_turns = 0;
         return Next();
     }
 
     bool Next()
     {
-        if (next == commands.size()) {
-            next = 0;
-            ++scene;
+        if (m_next == m_commands.size()) {
+            m_next = 0;
+            ++m_scene;
         }
-        if (scene >= std::size(scenes))
-            return OpenNext(scene++ - std::size(scenes));
-        const CommandTableRow& row = *commands[next++];
-        if (seen.contains(row.key))
+        if (m_scene >= std::size(scenes))
+            return OpenNext(m_scene++ - std::size(scenes));
+        const CommandTableRow& row = *m_commands[m_next++];
+        if (m_seen.contains(row.key))
             return true;
         Leave();
         NewDocument paper;
@@ -226,12 +226,12 @@ private:
         paper.height = 480;
         Do([&] {
             open_new_document(paper);
-            scenes[scene].prepare(*current_document());
+            scenes[m_scene].prepare(*current_document());
         });
         if (!row.State().enabled)
             return true;
-        running = row.key;
-        step = 0;
+        m_running = row.key;
+        m_step = 0;
         Do([&] { ExecuteCommandByKey(row.key); });
         Rest();
         return true;
@@ -245,8 +245,8 @@ private:
         NewDocument paper;
         paper.width = 640;
         paper.height = 480;
-        running = openings[index].name;
-        step = 0;
+        m_running = openings[index].name;
+        m_step = 0;
         Do([&] {
             open_new_document(paper);
             openings[index].open(*current_document());
@@ -259,13 +259,13 @@ private:
     {
         constexpr int16_t last_alert = 999;
         if (id > last_alert) {
-            screen.CloseButton();
+            m_screen.CloseButton();
             return true;
         }
         if (!GetResource('ALRT', id))
             return true;
-        running = "Alert." + std::to_string(id);
-        step = 0;
+        m_running = "Alert." + std::to_string(id);
+        m_step = 0;
         Do([&] { caution_alert(id); });
         Rest();
         return true;
@@ -274,8 +274,8 @@ private:
     // A question that comes now has another cause.
     void Rest()
     {
-        running = "After." + running;
-        step = 0;
+        m_running = "After." + m_running;
+        m_step = 0;
     }
 
     void Leave()
@@ -294,7 +294,7 @@ private:
         EventRecord nothing = {};
         MainDispatcher::Instance().DispatchEvent(nothing, nullptr);
         work();
-        screen.MoveMouse(5, 400);
+        m_screen.MoveMouse(5, 400);
     }
 
     static RECT FrontWindow()
@@ -310,19 +310,19 @@ private:
         uint64_t look = 0;
         for (int y = place.top; y < place.bottom; ++y)
             for (int x = place.left; x < place.right; ++x)
-                look = look * 31 + screen.Pixel(x, y);
+                look = look * 31 + m_screen.Pixel(x, y);
         return look;
     }
 
     void TakePicture(const RECT& place)
     {
-        std::string name = running;
+        std::string name = m_running;
         std::ranges::replace(name, '|', '.');
         std::ranges::replace(name, '/', '-');
         std::fprintf(stderr, "%s\t%d %d %d %d\t%ls\n", name.c_str(), place.left, place.top, place.right - place.left,
                      place.bottom - place.top, GetWindowText(GetForegroundWindow()).c_str());
-        screen.SavePng(folder + "/" + name + ".png");
-        seen.insert(running);
+        m_screen.SavePng(m_folder + "/" + name + ".png");
+        m_seen.insert(m_running);
     }
 
     // A picture, then a look at where Tab leads, then Escape; what that does not close gets Return.
@@ -331,37 +331,37 @@ private:
         constexpr int patience = 60;
         const RECT place = FrontWindow();
         const bool in_program = place.right - place.left == GetSystemMetrics(SM_CXSCREEN); // which is only busy
-        if (++step > patience) {
-            screen.SavePng(folder + "/stuck.png");
+        if (++m_step > patience) {
+            m_screen.SavePng(m_folder + "/stuck.png");
             std::abort();
         }
-        if (in_program && step < patience / 2) {
-            screen.MoveMouse(4 + step % 2, 400);
-        } else if (!seen.contains(running)) {
+        if (in_program && m_step < patience / 2) {
+            m_screen.MoveMouse(4 + m_step % 2, 400);
+        } else if (!m_seen.contains(m_running)) {
             TakePicture(place);
-            before_tab = LookOf(place);
-            screen.TypeKey(VK_TAB, L"\t");
-            step = 0;
-        } else if (step == 1) {
-            if (LookOf(place) == before_tab)
-                std::fprintf(stderr, "-- %s: Tab moves nothing\n", running.c_str());
-            screen.TypeKey(VK_ESCAPE, L"\x1B");
+            m_before_tab = LookOf(place);
+            m_screen.TypeKey(VK_TAB, L"\t");
+            m_step = 0;
+        } else if (m_step == 1) {
+            if (LookOf(place) == m_before_tab)
+                std::fprintf(stderr, "-- %s: Tab moves nothing\n", m_running.c_str());
+            m_screen.TypeKey(VK_ESCAPE, L"\x1B");
         } else {
-            std::fprintf(stderr, "!! %s stays after Escape\n", running.c_str());
-            step % 2 ? screen.TypeKey(VK_ESCAPE, L"\x1B") : screen.TypeKey(VK_RETURN, L"\r");
+            std::fprintf(stderr, "!! %s stays after Escape\n", m_running.c_str());
+            m_step % 2 ? m_screen.TypeKey(VK_ESCAPE, L"\x1B") : m_screen.TypeKey(VK_RETURN, L"\r");
         }
     }
 
-    const std::string folder;
-    const std::set<std::string> wanted;
-    MemoryScreen screen;
-    std::vector<const CommandTableRow*> commands;
-    std::set<std::string> seen;
-    std::string running;
-    size_t scene = 0, next = 0;
-    int step = 0, turns = 0;
-    uint64_t before_tab = 0;
-    uintptr_t outermost = 0;
+    const std::string m_folder;
+    const std::set<std::string> m_wanted;
+    MemoryScreen m_screen;
+    std::vector<const CommandTableRow*> m_commands;
+    std::set<std::string> m_seen;
+    std::string m_running;
+    size_t m_scene = 0, m_next = 0;
+    int m_step = 0, m_turns = 0;
+    uint64_t m_before_tab = 0;
+    uintptr_t m_outermost = 0;
 };
 
 } // namespace

@@ -44,23 +44,23 @@ constexpr uint32_t paper = 0xFDFDFB, red = 0x802010;
 class Sheet
 {
 public:
-    Sheet(int width, int height) : document(new_document(height, width, L"", paper, false))
+    Sheet(int width, int height) : m_document(new_document(height, width, L"", paper, false))
     {
-        document->paper_color = paper;
-        set_current_document(document);
+        m_document->paper_color = paper;
+        set_current_document(m_document);
         const std::vector<uint32_t> band(size_t(width), 0x2F5F95);
         for (int v = height / 3; v < height / 2; ++v)
-            document->pixels->pb_put(v, 0, width, band.data());
+            m_document->pixels->pb_put(v, 0, width, band.data());
         select_brush_variant("Digital Watercolors", "Wet in Wet");
         set_main_and_additional_colors(0x80A040, paper);
         Paint(sample_stroke(20, height / 2, width - 40, height / 3, 30));
         set_main_and_additional_colors(red, paper);
-        steps = document->history.undo.size();
+        m_steps = m_document->history.undo.size();
     }
     ~Sheet()
     {
         set_current_document(nullptr);
-        release_cruiser(document);
+        release_cruiser(m_document);
     }
     Sheet(const Sheet&) = delete;
 
@@ -78,23 +78,23 @@ public:
 
     void Undo() const
     {
-        while (document->history.undo.size() > steps)
+        while (m_document->history.undo.size() > m_steps)
             undo_last(false);
     }
 
     std::vector<uint32_t> Look() const
     {
-        std::vector<uint32_t> pixels(size_t(document->width) * size_t(document->height));
-        for (int v = 0; v < document->height; ++v)
-            composite_row(document, v, 0, document->width, &pixels[size_t(v) * size_t(document->width)]);
+        std::vector<uint32_t> pixels(size_t(m_document->width) * size_t(m_document->height));
+        for (int v = 0; v < m_document->height; ++v)
+            composite_row(m_document, v, 0, m_document->width, &pixels[size_t(v) * size_t(m_document->width)]);
         for (uint32_t& pixel : pixels)
             pixel &= 0xFFFFFF;
         return pixels;
     }
 
 private:
-    canvas* const document;
-    size_t steps = 0;
+    canvas* const m_document;
+    size_t m_steps = 0;
 };
 
 BrushSavePnt touch(int h, int v)

@@ -4,8 +4,8 @@
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size)
 {
     std::istringstream file = as_file(bytes, size);
-    jpeg_reader reader(file);
-    if (reader.Open() != jpeg_reader::state::sound || reader.width() > largest_side || reader.height() > largest_side)
+    JpegReader reader(file);
+    if (reader.Open() != JpegReader::State::sound || reader.width() > largest_side || reader.height() > largest_side)
         return 0;
     reader.profile();
     std::vector<uint32_t> row(size_t(reader.width()));

@@ -7,10 +7,10 @@
 // Small sound files to start from.
 extern "C" int LLVMFuzzerInitialize(int*, char***)
 {
-    const std::pair<const char*, const plain_picture_format&> formats[] = {
+    const std::pair<const char*, const PlainPictureFormat&> formats[] = {
         {"bmp", bmp_format}, {"pcx", pcx_format}, {"targa", targa_format}};
     for (const auto& [name, format] : formats) {
-        const plain_picture_form form = {.width = 9, .height = 5, .resolution = 72, .with_alpha = true, .name = name};
+        const PlainPictureForm form = {.width = 9, .height = 5, .resolution = 72, .with_alpha = true, .name = name};
         std::string file = format.header(form);
         for (uint32_t v = 0; v < 5; v++) {
             std::vector<uint32_t> row(9, 0x10203040 * v);

@@ -6,7 +6,7 @@
 namespace
 {
 
-void read_some(psd_rows rows, int64_t height, int64_t width)
+void read_some(PsdRows rows, int64_t height, int64_t width)
 {
     std::vector<uint8_t> values(size_t(std::clamp<int64_t>(width, 0, largest_side)));
     if (int64_t(values.size()) == width)
@@ -20,8 +20,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size)
 {
     std::istringstream file = as_file(bytes, size);
     try {
-        psd_input input(file);
-        psd_contents contents = read_psd_contents(input);
+        PsdInput input(file);
+        PsdContents contents = read_psd_contents(input);
         take_own_psd_layers(input, contents);
         if (contents.relief.size > 0) {
             input.Seek(contents.relief.position);
@@ -29,16 +29,16 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size)
         }
         try {
             checksum_of_layers(input, contents);
-        } catch (const psd_problem&) {
+        } catch (const PsdProblem&) {
         }
-        for (const psd_layer& layer : contents.layers)
-            for (const psd_channel& channel : layer.channels)
+        for (const PsdLayer& layer : contents.layers)
+            for (const PsdChannel& channel : layer.channels)
                 if (!layer.area.IsEmpty())
                     read_some(rows_of_layer_channel(input, channel, layer.area), layer.area.height(),
                               layer.area.width());
-        for (const psd_rows& rows : rows_of_merged_image(input, contents))
+        for (const PsdRows& rows : rows_of_merged_image(input, contents))
             read_some(rows, contents.height, contents.width);
-    } catch (const psd_problem&) {
+    } catch (const PsdProblem&) {
     }
     return 0;
 }

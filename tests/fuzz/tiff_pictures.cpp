@@ -5,13 +5,13 @@
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size)
 {
     std::istringstream stream = as_file(bytes, size);
-    tiff_file file(stream);
-    tiff_problem problem;
-    const std::optional<tiff_directory> picture = file.FindPicture(problem);
+    TiffFile file(stream);
+    TiffProblem problem;
+    const std::optional<TiffDirectory> picture = file.FindPicture(problem);
     if (!picture || tiff_obstacle(*picture) || picture->width < 1 || picture->width > largest_side ||
         picture->height < 1 || picture->height > largest_side)
         return 0;
-    tiff_rows rows(file, *picture);
+    TiffRows rows(file, *picture);
     std::vector<uint8_t> samples(size_t(picture->width) * picture->samples);
     for (uint32_t row = 0; row < picture->height && rows.Next(samples); row++)
         ;

@@ -41,18 +41,18 @@ public:
         RIP_instance().GetTileManager().cleanupTiles(); // with the paging file that earlier tests have grown
         RIP_instance().init();
         std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &usual_);
-        const rlimit small = {4 * tile_bytes, usual_.rlim_max};
+        getrlimit(RLIMIT_FSIZE, &m_usual);
+        const rlimit small = {4 * tile_bytes, m_usual.rlim_max};
         setrlimit(RLIMIT_FSIZE, &small);
     }
     ~FullDisk()
     {
-        setrlimit(RLIMIT_FSIZE, &usual_);
+        setrlimit(RLIMIT_FSIZE, &m_usual);
         RIP_instance().SetFreeMemoryRequestCallback(nullptr);
     }
 
 private:
-    rlimit usual_;
+    rlimit m_usual;
 };
 
 } // namespace

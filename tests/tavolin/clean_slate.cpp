@@ -35,7 +35,7 @@ struct CleanSlate : testing::EmptyTestEventListener {
         random_seed(1);
         reset_colors();
         engine_state().captured_dab = {};
-        change_text_style([](text_style& style) { style = {}; });
+        change_text_style([](LetterStyle& style) { style = {}; });
         set_text_settings_for(TextPart::Fill);
         set_fill_source(FillSource::Colour);
     }

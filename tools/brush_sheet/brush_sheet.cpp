@@ -193,7 +193,7 @@ uint32_t over(uint32_t below, uint32_t color, float opacity)
 uint32_t seen_pixel(SmallHost& host, DabType type, int h, int v)
 {
     const uint32_t below = SmallHost::Pixel(host.Document().pixels, h, v);
-    picture_record& layer = host.Target();
+    PictureRecord& layer = host.Target();
     if (is_liquid_ink_dab_type(type)) {
         const float amount = std::bit_cast<float>(SmallHost::Pixel(layer.depth_plane, h, v));
         return over(below, SmallHost::Pixel(layer.wet_plane, h, v), std::clamp((amount - 0.3f) * 4, 0.0f, 1.0f));
@@ -212,14 +212,15 @@ uint32_t seen_pixel(SmallHost& host, DabType type, int h, int v)
 class Sheet
 {
 public:
-    Sheet(int columns, int rows) : columns_(columns), rows_(rows), pixels_(size_t(columns * width * rows * height * 3))
+    Sheet(int columns, int rows)
+        : m_columns(columns), m_rows(rows), m_pixels(size_t(columns * width * rows * height * 3))
     {
     }
 
     void Put(int cell, int h, int v, uint32_t pixel)
     {
-        const size_t row = size_t(cell / columns_ * height + v), column = size_t(cell % columns_ * width + h);
-        uint8_t* bytes = &pixels_[(row * size_t(columns_ * width) + column) * 3];
+        const size_t row = size_t(cell / m_columns * height + v), column = size_t(cell % m_columns * width + h);
+        uint8_t* bytes = &m_pixels[(row * size_t(m_columns * width) + column) * 3];
         bytes[0] = uint8_t(pixel >> 16);
         bytes[1] = uint8_t(pixel >> 8);
         bytes[2] = uint8_t(pixel);
@@ -229,15 +230,15 @@ public:
     {
         png_image image = {};
         image.version = PNG_IMAGE_VERSION;
-        image.width = png_uint_32(columns_ * width);
-        image.height = png_uint_32(rows_ * height);
+        image.width = png_uint_32(m_columns * width);
+        image.height = png_uint_32(m_rows * height);
         image.format = PNG_FORMAT_RGB;
-        return png_image_write_to_file(&image, file, 0, pixels_.data(), 0, nullptr);
+        return png_image_write_to_file(&image, file, 0, m_pixels.data(), 0, nullptr);
     }
 
 private:
-    const int columns_, rows_;
-    std::vector<uint8_t> pixels_;
+    const int m_columns, m_rows;
+    std::vector<uint8_t> m_pixels;
 };
 
 // The same brush with a tip that bends.

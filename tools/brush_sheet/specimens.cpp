@@ -139,13 +139,13 @@ bool write_pictures(const std::vector<Specimen>& specimens, const std::vector<Pi
 } // namespace
 
 Trial::Trial(const Specimen& specimen, int width, int height)
-    : brush(brush_of(specimen)), ink(ink_of(specimen)), width_(width), height_(height)
+    : brush(brush_of(specimen)), ink(ink_of(specimen)), m_width(width), m_height(height)
 {
     engine_state().captured_dab = specimen.brush->dab ? specimen.brush->dab() : CapturedDab();
     engine_state().applied_variant.radius = 0;
     if (brush.stroke_type == StrokeType::DuridAzar)
         choose_nozzle(specimen.brush->name);
-    painting_.emplace(brush, width, height, paper_colour, paper_colour, ink);
+    m_painting.emplace(brush, width, height, paper_colour, paper_colour, ink);
     if (brush.clone_sample || is_cloning_method(brush))
         clone_points().clone_source = clone_picture(width, height);
 }
@@ -159,8 +159,8 @@ Trial::~Trial()
 Picture Trial::Result()
 {
     let_dry();
-    Picture result(width_, height_);
-    result.pixels = painting_->Pixels();
+    Picture result(m_width, m_height);
+    result.pixels = m_painting->Pixels();
     return result;
 }
 

@@ -34,15 +34,15 @@ public:
     Trial(const Specimen& specimen, int width, int height);
     ~Trial();
 
-    void Stroke(const std::vector<BrushSavePnt>& points) { painting_->Stroke(points); }
+    void Stroke(const std::vector<BrushSavePnt>& points) { m_painting->Stroke(points); }
     Picture Result(); // dry
 
     const BrushVariant brush;
     const uint32_t ink;
 
 private:
-    const int width_, height_;
-    std::optional<SamplePainting> painting_;
+    const int m_width, m_height;
+    std::optional<SamplePainting> m_painting;
 };
 
 void resize_brush(float radius);

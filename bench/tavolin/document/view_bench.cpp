@@ -55,7 +55,7 @@ canvas& painting()
 canvas& painting_at(Fixed zoom)
 {
     canvas& document = painting();
-    document_view_state& view = document.view_state;
+    DocumentViewState& view = document.view_state;
     view.content_rect = {0, 0, 1080, 1920};
     view.zoom = zoom;
     set_view_mapping(view.mapping, {2000 << 16, 1500 << 16}, {960 << 16, 540 << 16}, zoom, {});
@@ -89,7 +89,7 @@ BENCHMARK(redraw_a_dab)->Unit(benchmark::kMicrosecond)->UseRealTime();
 void resample_to_half(benchmark::State& state)
 {
     canvas& document = painting();
-    resample_job job;
+    ResampleJob job;
     job.source_height = 3000;
     job.source_width = 4000;
     job.height = 1500;

@@ -67,10 +67,10 @@ canvas& painted_document()
 }
 
 // A file in memory that is there already: making room for it would take longer than writing it.
-class memory_file : public std::streambuf
+class MemoryFile : public std::streambuf
 {
 public:
-    memory_file()
+    MemoryFile()
     {
         char* const bytes = room().data();
         setp(bytes, bytes + room().size());
@@ -109,9 +109,9 @@ private:
 int64_t save(bool uncompressed)
 {
     painted_document().uncompressed = uncompressed;
-    memory_file file;
+    MemoryFile file;
     std::ostream stream(&file);
-    document_write_options options;
+    DocumentWriteOptions options;
     options.with_preview = false;
     write_riff_document(stream, painted_document(), options);
     return file.size();
@@ -130,7 +130,7 @@ void open_document(benchmark::State& state)
 {
     save(state.range(0));
     const auto open = [] {
-        memory_file file;
+        MemoryFile file;
         std::istream stream(&file);
         release_cruiser(read_riff_document(stream, L"", {}));
     };
@@ -143,9 +143,9 @@ void open_document(benchmark::State& state)
 void write_same_bytes_plainly(benchmark::State& state)
 {
     const std::string row(size_t(width) * 4, 'x');
-    memory_file();
+    MemoryFile();
     for (auto _ : state) {
-        memory_file file;
+        MemoryFile file;
         std::ostream stream(&file);
         for (int v = 0; v < height * (layers + 1); v++)
             stream.write(row.data(), std::streamsize(row.size()));

@@ -19,14 +19,14 @@ namespace
 constexpr int width = 4000;
 constexpr int height = 3000;
 
-struct picture_format {
+struct PictureFormat {
     decltype(&write_png_document) write;
     decltype(&read_png_document) read;
 };
 
-constexpr picture_format png = {write_png_document, read_png_document};
-constexpr picture_format jpeg = {write_jpeg_document, read_jpeg_document};
-constexpr picture_format tiff = {write_tiff_document, read_tiff_document};
+constexpr PictureFormat png = {write_png_document, read_png_document};
+constexpr PictureFormat jpeg = {write_jpeg_document, read_jpeg_document};
+constexpr PictureFormat tiff = {write_tiff_document, read_tiff_document};
 
 canvas& painted_picture()
 {
@@ -46,7 +46,7 @@ canvas& painted_picture()
 }
 
 // Strings grow too slowly to be written to.
-class counting_sink : public std::streambuf
+class CountingSink : public std::streambuf
 {
 public:
     int64_t size = 0;
@@ -64,9 +64,9 @@ private:
     }
 };
 
-void save_picture(benchmark::State& state, const picture_format& format)
+void save_picture(benchmark::State& state, const PictureFormat& format)
 {
-    counting_sink sink;
+    CountingSink sink;
     std::ostream stream(&sink);
     painted_picture();
     for (auto _ : state) {
@@ -77,7 +77,7 @@ void save_picture(benchmark::State& state, const picture_format& format)
     state.counters["file"] = double(sink.size);
 }
 
-void open_picture(benchmark::State& state, const picture_format& format)
+void open_picture(benchmark::State& state, const PictureFormat& format)
 {
     std::stringstream stream;
     format.write(stream, painted_picture(), {});

@@ -70,18 +70,18 @@ uint32_t CBristleBlendBrush::PaintUnder(const BrushBristle& bristle) const
 void CBristleBlendBrush::FirstDab(const BrushTrackingState*, const BrushTrackingState*)
 {
     const BrushVariant& brush = variant();
-    rates_ = {.load = brush.oil_load * 3,
-              .viscosity = brush.oil_viscosity * 0.01f,
-              .blend = brush.oil_blend * 0.2f,
-              .wetness = brush.oil_wetness * 0.1f,
-              .trailoff = std::pow(1 - brush.oil_trailoff, 5.0f) * 0.1f + 0.0005f};
+    m_rates = {.load = brush.oil_load * 3,
+               .viscosity = brush.oil_viscosity * 0.01f,
+               .blend = brush.oil_blend * 0.2f,
+               .wetness = brush.oil_wetness * 0.1f,
+               .trailoff = std::pow(1 - brush.oil_trailoff, 5.0f) * 0.1f + 0.0005f};
     constexpr uint32_t next_field = 1000000;
-    noise_offset_ = int32_t(uint32_t(noise_offset_) + next_field);
+    m_noise_offset = int32_t(uint32_t(m_noise_offset) + next_field);
 
     const bool mixed = host.mixer_grid_active();
-    for (BrushBristle& bristle : bristles_) {
+    for (BrushBristle& bristle : m_bristles) {
         bristle.thickness = 0.1f + 0.9f * shared.random.Next();
-        bristle.paint_load = rates_.load * (1 + (shared.random.Next() - 0.5f) * brush.oil_bristling) * bristle.weight;
+        bristle.paint_load = m_rates.load * (1 + (shared.random.Next() - 0.5f) * brush.oil_bristling) * bristle.weight;
         if (mixed) {
             const uint32_t paint = host.sample_mixer_grid(bristle.u, bristle.v);
             bristle.loaded_color = bristle.color = paint & 0xFFFFFF;
@@ -126,8 +126,8 @@ void CBristleBlendBrush::PaintSubSteps(const BrushTrackingState& previous, const
         end.point = &to;
         start.point = &from;
         PreparePoints(&start, &end, false);
-        if (tip_.IsInUse())
-            tip_.Step(bristles_, end);
+        if (m_tip.IsInUse())
+            m_tip.Step(m_bristles, end);
         PaintStep(start, end, current, sample_only, dirty);
         start = end;
         from = to;
@@ -141,12 +141,12 @@ void CBristleBlendBrush::PaintStep(const BrushTrackingState& previous, const Bru
     MoveBristles(current);
     set_depth_amount(expressed(variant().depth, depth_expression(), current));
 
-    const BristleWays ways(*this, bristles_, way);
+    const BristleWays ways(*this, m_bristles, way);
     const StepExpression from(opacity_expression(), previous), to(opacity_expression(), current);
     std::vector<BristleWays::Paint> paints;
-    paints.reserve(bristles_.size());
+    paints.reserve(m_bristles.size());
     const float pen = pen_way(previous, current);
-    for (const BrushBristle& bristle : bristles_) {
+    for (const BrushBristle& bristle : m_bristles) {
         const float opacity = std::min(1.0f, bristle.paint_load) * variant().opacity * bristle.tip_factor *
                               bristle.ShareWhileSlipping(pen);
         paints.push_back({opacity * from.Next(), opacity * to.Next(), bristle.color});
@@ -155,10 +155,10 @@ void CBristleBlendBrush::PaintStep(const BrushTrackingState& previous, const Bru
     MixTrails();
     ways.Lay(paints, sample_only);
     ways.Report(dirty);
-    for (size_t i = 0; i < bristles_.size(); ++i) {
-        ExchangePaint(bristles_[i]);
-        bristles_[i].depth = paints[i].to_depth;
-        bristles_[i].Arrive();
+    for (size_t i = 0; i < m_bristles.size(); ++i) {
+        ExchangePaint(m_bristles[i]);
+        m_bristles[i].depth = paints[i].to_depth;
+        m_bristles[i].Arrive();
     }
 }
 
@@ -171,12 +171,12 @@ void CBristleBlendBrush::Clump(const PointGeometry& pen)
     constexpr float probe = 0.01f, steepest = 0.01f;
     const auto noise = [this](float u, float v) { // eight lattice cells across the brush
         const auto place = [this](float offset) {
-            return int32_t(uint32_t(to_fixed((offset + 1) * 4)) + uint32_t(noise_offset_));
+            return int32_t(uint32_t(to_fixed((offset + 1) * 4)) + uint32_t(m_noise_offset));
         };
         return noise_at(place(u), place(v));
     };
     const float reach = radius * (clumpiness + 0.25f);
-    for (BrushBristle& bristle : bristles_) {
+    for (BrushBristle& bristle : m_bristles) {
         const float u = (pen.x - bristle.x) / radius, v = (pen.y - bristle.y) / radius;
         bristle.x += reach * std::min(steepest, noise(u + probe, v) - noise(u - probe, v));
         bristle.y += reach * std::min(steepest, noise(u, v + probe) - noise(u, v - probe));
@@ -188,11 +188,11 @@ void CBristleBlendBrush::MixTrails()
     constexpr float least = 0.06f;
     const float bristling = variant().oil_bristling;
     const bool cloned = takes_clone_color();
-    for (BrushBristle& bristle : bristles_) {
+    for (BrushBristle& bristle : m_bristles) {
         if (cloned)
             bristle.color = vary_color(mapped_clone_color(bristle.x, bristle.y));
         const float own = shared.random.Next() * bristling + (1 - bristling) * bristle.thickness;
-        const float wanted = rates_.blend * (1 + (own - 0.5f) * 0.25f) * amount_of(bristle.trail_color);
+        const float wanted = m_rates.blend * (1 + (own - 0.5f) * 0.25f) * amount_of(bristle.trail_color);
         // Less than a level a step would reach one channel and not the next: rather more, and now and then.
         const float share = wanted < least ? (shared.random.Next() * least < wanted ? least : 0) : wanted;
         if (share > 0)
@@ -213,11 +213,11 @@ void CBristleBlendBrush::ExchangePaint(BrushBristle& bristle)
         constexpr float empty = 0.000001f;
         if (load < empty)
             bristle.color = under & 0xFFFFFF;
-        bristle.paint_load = std::min(offered, bristle.paint_load + own * offered * rates_.wetness);
+        bristle.paint_load = std::min(offered, bristle.paint_load + own * offered * m_rates.wetness);
     } else if (on_canvas < 1 && load > 0 && on_canvas < fullness) {
         constexpr float nearly_empty = 0.25f, barest = 0.1f;
         const float thirst = 1 / std::max(on_canvas, barest);
-        const float rate = fullness < nearly_empty ? rates_.trailoff : rates_.viscosity;
+        const float rate = fullness < nearly_empty ? m_rates.trailoff : m_rates.viscosity;
         bristle.paint_load = std::max(0.0f, bristle.paint_load - own * thirst * rate);
     }
     bristle.trail_color = under;
@@ -234,7 +234,7 @@ void CBristleBlendBrush::GiveColorsToMixer() const
         const auto distance = [=](const BrushBristle& bristle) {
             return (bristle.u - u) * (bristle.u - u) + (bristle.v - v) * (bristle.v - v);
         };
-        nearest[size_t(cell)] = std::ranges::min_element(bristles_, {}, distance)->color;
+        nearest[size_t(cell)] = std::ranges::min_element(m_bristles, {}, distance)->color;
     }
     for (int i = 0; i < side; ++i)
         for (int j = 0; j < side; ++j)
@@ -244,6 +244,6 @@ void CBristleBlendBrush::GiveColorsToMixer() const
 
 void CBristleBlendBrush::KeepPaint()
 {
-    if (variant().oil_dirty_mode && !bristles_.empty())
+    if (variant().oil_dirty_mode && !m_bristles.empty())
         GiveColorsToMixer();
 }

@@ -12,7 +12,7 @@ public:
     void FirstDab(const BrushTrackingState* previous, const BrushTrackingState* current) override;
     void StrokeSegment(const BrushTrackingState* previous, const BrushTrackingState* current, bool sample_only,
                        TNxRect& dirty) override;
-    void SetSeed(int32_t seed) override { noise_offset_ = seed; }
+    void SetSeed(int32_t seed) override { m_noise_offset = seed; }
 
 protected:
     void KeepPaint() override;
@@ -34,6 +34,6 @@ private:
     void ExchangePaint(bristlon::BrushBristle& bristle);
     void GiveColorsToMixer() const;
 
-    Rates rates_ = {};
-    int32_t noise_offset_ = 0; // every stroke clumps in its own way
+    Rates m_rates = {};
+    int32_t m_noise_offset = 0; // every stroke clumps in its own way
 };

@@ -86,15 +86,15 @@ void CBristleBrush::Reload()
 
 void CBristleBrush::Rebuild()
 {
-    bristles_ = bristles_in_disc(shared);
+    m_bristles = bristles_in_disc(shared);
 }
 
-void CBristleBrush::BeginStroke(picture_record* layer, picture_record* document, channel_item* channel)
+void CBristleBrush::BeginStroke(PictureRecord* layer, PictureRecord* document, channel_item* channel)
 {
     CBrush::BeginStroke(layer, document, channel);
     if (IsLiquidInkType() && layer->type == CruiserType::LiquidInk)
         ink_layer = layer;
-    if (bristles_.empty())
+    if (m_bristles.empty())
         host.show_alert_message(alert_memory);
     set_brush_state_opacity(to_fixed(variant().opacity));
 }
@@ -102,32 +102,32 @@ void CBristleBrush::BeginStroke(picture_record* layer, picture_record* document,
 void CBristleBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first,
                              bool sample_only, bool option_key)
 {
-    if (bristles_.empty())
+    if (m_bristles.empty())
         return;
     TNxRect dirty = TNxRect::kInvalid;
     FollowPen(*current, first);
     BrushTrackingState landing;
-    if (!first && !is_down_ && !tip_.IsInUse()) {
+    if (!first && !m_is_down && !m_tip.IsInUse()) {
         if (FillsItsEnds()) {
-            if (current->point->pressure > first_point_.pressure)
-                first_point_ = moved_to(*current->point, first_point_); // as firm as the hand gets
-            if (way_ < way_of_landing())
+            if (current->point->pressure > m_first_point.pressure)
+                m_first_point = moved_to(*current->point, m_first_point); // as firm as the hand gets
+            if (m_way < way_of_landing())
                 return;
-            landing = {&first_point_, 0, step_x_, step_y_};
+            landing = {&m_first_point, 0, m_step_x, m_step_y};
             previous = &landing;
         }
         StartAgain(*previous, *current, option_key);
     }
     PreparePoints(previous, current, option_key);
     if (first) {
-        is_down_ = false;
-        tip_.Begin(bristles_, *current);
+        m_is_down = false;
+        m_tip.Begin(m_bristles, *current);
     }
     const bool waits_for_way = FillsItsEnds() || variant().angle_animator == ExpressionSource::Angle;
-    if (tip_.IsInUse())
+    if (m_tip.IsInUse())
         PaintWithTip(first ? nullptr : previous, current, sample_only, dirty);
     else if (!first) {
-        const bool starts = !std::exchange(has_moved_, true);
+        const bool starts = !std::exchange(m_has_moved, true);
         if (starts && FillsItsEnds())
             MoveToRim(*previous->point, radius_at(*previous), -1, &BrushBristle::prev_x, &BrushBristle::prev_y);
         StrokeSegment(previous, current, sample_only, dirty);
@@ -141,22 +141,22 @@ void CBristleBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
 void CBristleBrush::FollowPen(const BrushTrackingState& pen, bool first)
 {
     if (first) {
-        turn_.reset();
-        first_point_ = last_point_ = *pen.point;
-        way_ = 0;
-        has_moved_ = false;
+        m_turn.reset();
+        m_first_point = m_last_point = *pen.point;
+        m_way = 0;
+        m_has_moved = false;
     }
-    way_ += float(std::hypot(pen.point->x - last_point_.x, pen.point->y - last_point_.y)) / 65536;
-    last_point_ = *pen.point;
-    step_x_ = pen.step_x;
-    step_y_ = pen.step_y;
+    m_way += float(std::hypot(pen.point->x - m_last_point.x, pen.point->y - m_last_point.y)) / 65536;
+    m_last_point = *pen.point;
+    m_step_x = pen.step_x;
+    m_step_y = pen.step_y;
 }
 
 void CBristleBrush::TouchDown(const BrushTrackingState* previous, const BrushTrackingState& current)
 {
     FirstDab(previous, &current);
-    is_down_ = true;
-    has_moved_ = false;
+    m_is_down = true;
+    m_has_moved = false;
 }
 
 // The first point has no direction yet: a brush that lies across its way touches down as the second one shows it.
@@ -173,7 +173,7 @@ void CBristleBrush::PaintWithTip(const BrushTrackingState* previous, const Brush
 {
     if (!previous)
         return;
-    switch (tip_.Step(bristles_, *current)) {
+    switch (m_tip.Step(m_bristles, *current)) {
     case BristleTip::Paint::Nothing:
         break;
     case BristleTip::Paint::FirstDab:
@@ -188,10 +188,10 @@ void CBristleBrush::PaintWithTip(const BrushTrackingState* previous, const Brush
 void CBristleBrush::EndStroke(TNxRect& dirty)
 {
     if (FillsItsEnds()) {
-        if (!is_down_)
+        if (!m_is_down)
             LandOnTheSpot();
         FillEnd();
-    } else if (!bristles_.empty() && !HasPainted()) {
+    } else if (!m_bristles.empty() && !HasPainted()) {
         MarkTouch();
     }
     KeepPaint();
@@ -202,22 +202,22 @@ void CBristleBrush::EndStroke(TNxRect& dirty)
 // Sprays have painted also where the pen rested.
 bool CBristleBrush::HasPainted() const
 {
-    if (tip_.IsInUse())
-        return tip_.HasPainted();
-    return way_ > shortest_stroke() || (has_moved_ && variant().continuous_time_deposition);
+    if (m_tip.IsInUse())
+        return m_tip.HasPainted();
+    return m_way > shortest_stroke() || (m_has_moved && variant().continuous_time_deposition);
 }
 
 bool CBristleBrush::FillsItsEnds() const
 {
-    return lays_even_wash(variant()) && !IsFlatType() && !tip_.IsInUse() && !bristles_.empty();
+    return lays_even_wash(variant()) && !IsFlatType() && !m_tip.IsInUse() && !m_bristles.empty();
 }
 
 void CBristleBrush::MoveToRim(const BrushSavePnt& middle, float radius, float side, float BrushBristle::*x,
                               float BrushBristle::*y)
 {
-    const float way_x = float(step_x_) / 65536, way_y = float(step_y_) / 65536;
+    const float way_x = float(m_step_x) / 65536, way_y = float(m_step_y) / 65536;
     const float middle_x = float(middle.x) / 65536, middle_y = float(middle.y) / 65536;
-    for (BrushBristle& bristle : bristles_) {
+    for (BrushBristle& bristle : m_bristles) {
         const float from_x = bristle.*x - middle_x, from_y = bristle.*y - middle_y;
         const float ahead = from_x * way_x + from_y * way_y;
         const float aside = std::min(std::abs(from_x * way_y - from_y * way_x), radius);
@@ -230,24 +230,24 @@ void CBristleBrush::MoveToRim(const BrushSavePnt& middle, float radius, float si
 void CBristleBrush::KeepFirmPlaces(const BrushTrackingState& pen, bool anew)
 {
     const float radius = radius_at(pen);
-    if (!anew && radius < firm_radius_ && way_ - firm_way_ < way_of_landing())
+    if (!anew && radius < m_firm_radius && m_way - m_firm_way < way_of_landing())
         return;
-    firm_radius_ = radius;
-    firm_way_ = way_;
-    firm_places_.clear();
-    for (const BrushBristle& bristle : bristles_)
-        firm_places_.push_back({bristle.x, bristle.y});
+    m_firm_radius = radius;
+    m_firm_way = m_way;
+    m_firm_places.clear();
+    for (const BrushBristle& bristle : m_bristles)
+        m_firm_places.push_back({bristle.x, bristle.y});
 }
 
 void CBristleBrush::LandOnTheSpot()
 {
-    last_point_ = first_point_;
-    step_x_ = fixed_one;
-    step_y_ = 0;
-    const BrushTrackingState at = {&first_point_, 0, step_x_, step_y_};
+    m_last_point = m_first_point;
+    m_step_x = fixed_one;
+    m_step_y = 0;
+    const BrushTrackingState at = {&m_first_point, 0, m_step_x, m_step_y};
     PreparePoints(nullptr, &at, false);
     TouchDown(nullptr, at);
-    MoveToRim(first_point_, radius_at(at), -1, &BrushBristle::prev_x, &BrushBristle::prev_y);
+    MoveToRim(m_first_point, radius_at(at), -1, &BrushBristle::prev_x, &BrushBristle::prev_y);
     TNxRect begin = TNxRect::kInvalid;
     StrokeSegment(&at, &at, false, begin);
     Update(begin, false);
@@ -256,15 +256,15 @@ void CBristleBrush::LandOnTheSpot()
 
 void CBristleBrush::FillEnd()
 {
-    const BrushTrackingState at = {&last_point_, 0, step_x_, step_y_};
-    for (size_t i = 0; i < bristles_.size(); ++i) {
-        BrushBristle& bristle = bristles_[i];
-        bristle.x = bristle.prev_x = firm_places_[i].x;
-        bristle.y = bristle.prev_y = firm_places_[i].y;
+    const BrushTrackingState at = {&m_last_point, 0, m_step_x, m_step_y};
+    for (size_t i = 0; i < m_bristles.size(); ++i) {
+        BrushBristle& bristle = m_bristles[i];
+        bristle.x = bristle.prev_x = m_firm_places[i].x;
+        bristle.y = bristle.prev_y = m_firm_places[i].y;
     }
-    MoveToRim(last_point_, firm_radius_, 1, &BrushBristle::x, &BrushBristle::y);
+    MoveToRim(m_last_point, m_firm_radius, 1, &BrushBristle::x, &BrushBristle::y);
     const float farther = 1 / (1 - lag()); // or the end would be paler than the stroke
-    for (BrushBristle& bristle : bristles_) {
+    for (BrushBristle& bristle : m_bristles) {
         bristle.x = bristle.prev_x + (bristle.x - bristle.prev_x) * farther;
         bristle.y = bristle.prev_y + (bristle.y - bristle.prev_y) * farther;
     }
@@ -275,23 +275,23 @@ void CBristleBrush::FillEnd()
 
 void CBristleBrush::MarkTouch()
 {
-    const BrushTrackingState at = {&last_point_, 0, 0, 0};
-    if (!is_down_)
+    const BrushTrackingState at = {&m_last_point, 0, 0, 0};
+    if (!m_is_down)
         TouchDown(nullptr, at);
-    if (tip_.IsInUse()) {
-        tip_.Press(bristles_, at);
+    if (m_tip.IsInUse()) {
+        m_tip.Press(m_bristles, at);
     } else {
         constexpr float least_moved = 0.1f, pixel = 1; // a single hair leaves no less
         const float dot = std::max(shortest_stroke(), pixel) / std::max(1 - variant().damping, least_moved); // they lag
-        for (BrushBristle& bristle : bristles_) {
+        for (BrushBristle& bristle : m_bristles) {
             bristle.prev_x = bristle.x - dot;
             bristle.slip = 0;
         }
-        for (size_t i = 0; i < ink_trails_.size(); ++i) { // as much ink as a stroke leaves that passes here
-            const float radius = ink_stamp_radius(bristles_[i]);
-            bristles_[i].x += radius;
-            ink_trails_[i].x -= radius;
-            ink_trails_[i].spacing = 0;
+        for (size_t i = 0; i < m_ink_trails.size(); ++i) { // as much ink as a stroke leaves that passes here
+            const float radius = ink_stamp_radius(m_bristles[i]);
+            m_bristles[i].x += radius;
+            m_ink_trails[i].x -= radius;
+            m_ink_trails[i].spacing = 0;
         }
     }
     TNxRect mark = TNxRect::kInvalid;
@@ -302,7 +302,7 @@ void CBristleBrush::MarkTouch()
 uint32_t CBristleBrush::GetColor() const
 {
     double red = 0, green = 0, blue = 0, weights = 0;
-    for (const BrushBristle& bristle : bristles_) {
+    for (const BrushBristle& bristle : m_bristles) {
         red += red_of(bristle.color) * bristle.weight;
         green += green_of(bristle.color) * bristle.weight;
         blue += blue_of(bristle.color) * bristle.weight;
@@ -316,7 +316,7 @@ uint32_t CBristleBrush::GetColor() const
 
 void CBristleBrush::ResetColors()
 {
-    for (BrushBristle& bristle : bristles_)
+    for (BrushBristle& bristle : m_bristles)
         bristle.loaded_color = bristle.color = vary_color(*context.main_color);
 }
 
@@ -325,9 +325,9 @@ float CBristleBrush::TurnAt(const BrushTrackingState& current)
     float turn = expression_value(angle_expression(AngleKind::FullTurnSeen), current);
     if (variant().angle_animator != ExpressionSource::Angle || (current.step_x == 0 && current.step_y == 0))
         return turn;
-    if (turn_ && std::abs(std::remainder(turn - *turn_, 1.0f)) > 0.25f)
+    if (m_turn && std::abs(std::remainder(turn - *m_turn, 1.0f)) > 0.25f)
         turn += 0.5f;
-    turn_ = turn;
+    m_turn = turn;
     return turn;
 }
 
@@ -344,7 +344,7 @@ void CBristleBrush::PreparePoints(const BrushTrackingState*, const BrushTracking
     const StepExpression size(size_expression(), *current);
     const float smallest = variant().min_radius_fraction;
     const bool is_flat = IsFlatType(), leaps = variant().radius_animator == ExpressionSource::Random;
-    for (BrushBristle& bristle : bristles_) {
+    for (BrushBristle& bristle : m_bristles) {
         const float share = smallest + (1 - smallest) * size.Next();
         const float x = bristle.offset_x * (is_flat ? smallest : share), y = bristle.offset_y * share;
         bristle.SpreadTo(share, leaps ? 0 : std::hypot(is_flat ? 0 : bristle.offset_x, bristle.offset_y));
@@ -356,7 +356,7 @@ void CBristleBrush::PreparePoints(const BrushTrackingState*, const BrushTracking
 void CBristleBrush::MoveBristles(const BrushTrackingState& current)
 {
     const BrushVariant& brush = variant();
-    for (const float behind = lag(); BrushBristle & bristle : bristles_) {
+    for (const float behind = lag(); BrushBristle & bristle : m_bristles) {
         bristle.x += (bristle.prev_x - bristle.x) * behind;
         bristle.y += (bristle.prev_y - bristle.y) * behind;
     }
@@ -364,7 +364,7 @@ void CBristleBrush::MoveBristles(const BrushTrackingState& current)
         return;
     const StepExpression size(size_expression(), current), jitter(jitter_expression(), current);
     const float smallest = brush.min_radius_fraction;
-    for (BrushBristle& bristle : bristles_) {
+    for (BrushBristle& bristle : m_bristles) {
         const float radius = (smallest + (1 - smallest) * size.Next()) * brush.radius;
         const float reach = brush.jitter * jitter.Next() * radius;
         bristle.x += (shared.random.Next() - 0.5f) * reach;
@@ -387,9 +387,9 @@ void CBristleBrush::LoadFromCanvas(BrushBristle& bristle)
 void CBristleBrush::StartInk(const BrushTrackingState& current)
 {
     const float spacing = size_share(current) * variant().radius * variant().advance;
-    ink_trails_.clear();
-    for (BrushBristle& bristle : bristles_) {
-        ink_trails_.push_back(
+    m_ink_trails.clear();
+    for (BrushBristle& bristle : m_bristles) {
+        m_ink_trails.push_back(
             {bristle.x, bristle.y, float(current.point->pressure) / 65536, spacing * bristle.size_factor});
         bristle.Arrive();
     }
@@ -400,7 +400,7 @@ void CBristleBrush::FirstDab(const BrushTrackingState*, const BrushTrackingState
     if (IsLiquidInkType())
         return StartInk(*current);
     const bool mixed = host.mixer_grid_active();
-    for (BrushBristle& bristle : bristles_) {
+    for (BrushBristle& bristle : m_bristles) {
         if (mixed) {
             const uint32_t paint = host.sample_mixer_grid(bristle.u, bristle.v);
             bristle.loaded_color = paint & 0xFFFFFF;
@@ -415,11 +415,11 @@ std::vector<BristleWays::Paint> CBristleBrush::ChoosePaints(const BrushTrackingS
 {
     const StepExpression from(opacity_expression(), previous), to(opacity_expression(), current);
     std::vector<BristleWays::Paint> paints;
-    paints.reserve(bristles_.size());
+    paints.reserve(m_bristles.size());
     // Water runs together, and needs all that it gets at the ends of a stroke.
     const bool slips = !is_water_color_dab(variant().dab_type);
     const float way = pen_way(previous, current);
-    for (const BrushBristle& bristle : bristles_) {
+    for (const BrushBristle& bristle : m_bristles) {
         const float share = slips ? bristle.ShareWhileSlipping(way) : 1;
         const float opacity = variant().opacity * bristle.weight * bristle.tip_factor * share;
         paints.push_back({opacity * from.Next(), opacity * to.Next(), bristle.color});
@@ -433,8 +433,8 @@ void CBristleBrush::MixColors(const std::vector<uint32_t>& canvas, const BrushTr
     const BrushVariant& brush = variant();
     const StepExpression resat(resaturation_expression(), current), bleed(bleed_expression(), current);
     const bool cloned = takes_clone_color(), smears = smears_layer();
-    for (size_t i = 0; i < bristles_.size(); ++i) {
-        BrushBristle& bristle = bristles_[i];
+    for (size_t i = 0; i < m_bristles.size(); ++i) {
+        BrushBristle& bristle = m_bristles[i];
         if (smears) {
             bristle.color = bristle.trail_color;
             if (!canvas.empty())
@@ -452,11 +452,11 @@ void CBristleBrush::MixColors(const std::vector<uint32_t>& canvas, const BrushTr
 
 void CBristleBrush::LayInk(const BrushTrackingState& current, TNxRect& dirty)
 {
-    if (!ink_layer || ink_trails_.size() != bristles_.size())
+    if (!ink_layer || m_ink_trails.size() != m_bristles.size())
         return;
     InkStroke ink(*this);
-    for (size_t i = 0; i < bristles_.size(); ++i)
-        ink.Follow(bristles_[i], ink_trails_[i], current);
+    for (size_t i = 0; i < m_bristles.size(); ++i)
+        ink.Follow(m_bristles[i], m_ink_trails[i], current);
     ink.Paint(dirty);
 }
 
@@ -469,7 +469,7 @@ void CBristleBrush::StrokeSegment(const BrushTrackingState* previous, const Brus
     } else {
         set_depth_amount(expressed(variant().depth, depth_expression(), *current));
         // First all bristles look at the canvas, then all paint: none depends on what the others do.
-        const BristleWays ways(*this, bristles_, *current);
+        const BristleWays ways(*this, m_bristles, *current);
         std::vector<BristleWays::Paint> paints = ChoosePaints(*previous, *current);
         ways.FeelDepths(paints);
         const bool bleeds = stroke.paints_color && variant().bleed != 0;
@@ -477,8 +477,8 @@ void CBristleBrush::StrokeSegment(const BrushTrackingState* previous, const Brus
         ways.Lay(paints, sample_only);
         ways.Report(dirty);
         for (size_t i = 0; i < paints.size(); ++i)
-            bristles_[i].depth = paints[i].to_depth;
+            m_bristles[i].depth = paints[i].to_depth;
     }
-    for (BrushBristle& bristle : bristles_)
+    for (BrushBristle& bristle : m_bristles)
         bristle.Arrive();
 }

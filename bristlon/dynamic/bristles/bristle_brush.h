@@ -17,7 +17,7 @@ public:
     using CBrush::CBrush;
 
     void Reload() override;
-    void BeginStroke(picture_record* layer, picture_record* document, channel_item* channel) override;
+    void BeginStroke(PictureRecord* layer, PictureRecord* document, channel_item* channel) override;
     void StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first, bool sample_only,
                   bool option_key) override;
     void EndStroke(TNxRect& dirty) override;
@@ -31,7 +31,7 @@ public:
     void StrokeSegment(const BrushTrackingState* previous, const BrushTrackingState* current, bool sample_only,
                        TNxRect& dirty) override;
 
-    const std::vector<bristlon::BrushBristle>& bristles() const { return bristles_; }
+    const std::vector<bristlon::BrushBristle>& bristles() const { return m_bristles; }
 
 protected:
     bool IsFlatType() const;
@@ -49,9 +49,9 @@ protected:
     void StartInk(const BrushTrackingState& current);
     virtual void KeepPaint() {} // the stroke is done, and its bristles will be made anew
 
-    bristlon::BristleTip tip_; // places the bristles while the variant deforms its tip
+    bristlon::BristleTip m_tip; // places the bristles while the variant deforms its tip
 
-    std::vector<bristlon::BrushBristle> bristles_;
+    std::vector<bristlon::BrushBristle> m_bristles;
 
 private:
     std::vector<bristlon::BristleWays::Paint> ChoosePaints(const BrushTrackingState& previous,
@@ -74,13 +74,13 @@ private:
     void LandOnTheSpot(); // of a wash without a way: it begins at one side of the brush and ends at the other
     void FillEnd();
 
-    BrushSavePnt first_point_, last_point_;
-    std::optional<float> turn_;     // since the stroke has a direction
-    bool is_down_ = false;          // the bristles have their paint
-    bool has_moved_ = false;        // since then
-    Fixed step_x_ = 0, step_y_ = 0; // where the pen was going last
-    float way_ = 0;                 // that the pen has gone
-    std::vector<FloatPoint> firm_places_;
-    float firm_radius_ = 0, firm_way_ = 0;
-    std::vector<bristlon::InkTrail> ink_trails_; // of liquid ink types, by bristle
+    BrushSavePnt m_first_point, m_last_point;
+    std::optional<float> m_turn;      // since the stroke has a direction
+    bool m_is_down = false;           // the bristles have their paint
+    bool m_has_moved = false;         // since then
+    Fixed m_step_x = 0, m_step_y = 0; // where the pen was going last
+    float m_way = 0;                  // that the pen has gone
+    std::vector<FloatPoint> m_firm_places;
+    float m_firm_radius = 0, m_firm_way = 0;
+    std::vector<bristlon::InkTrail> m_ink_trails; // of liquid ink types, by bristle
 };

@@ -25,10 +25,10 @@ class BristleMaker
 {
 public:
     explicit BristleMaker(const DynamicBrushShared& shared)
-        : random_(shared.random), engine_state_(random_state()), own_color_(*context.main_color)
+        : m_random(shared.random), m_engine_state(random_state()), m_own_color(*context.main_color)
     {
     }
-    ~BristleMaker() { random_seed(engine_state_); }
+    ~BristleMaker() { random_seed(m_engine_state); }
     BristleMaker(const BristleMaker&) = delete;
     BristleMaker& operator=(const BristleMaker&) = delete;
 
@@ -37,17 +37,17 @@ public:
         const BrushVariant& brush = variant();
         const float volume = brush.bristle_random_volume, size = brush.bristle_random_size;
         BrushBristle bristle;
-        bristle.weight = std::max(0.0f, weight - 0.5f * random_.Next());
-        bristle.volume_factor = random_.Next() * volume + (1 - volume);
-        bristle.size_factor = std::max(0.1f, random_.Next() * size + (1 - size));
-        bristle.loaded_color = bristle.color = vary_color(own_color_);
+        bristle.weight = std::max(0.0f, weight - 0.5f * m_random.Next());
+        bristle.volume_factor = m_random.Next() * volume + (1 - volume);
+        bristle.size_factor = std::max(0.1f, m_random.Next() * size + (1 - size));
+        bristle.loaded_color = bristle.color = vary_color(m_own_color);
         return bristle;
     }
 
 private:
-    BrushRandom random_;
-    const int32_t engine_state_;
-    const uint32_t own_color_;
+    BrushRandom m_random;
+    const int32_t m_engine_state;
+    const uint32_t m_own_color;
 };
 
 // The pattern of points, tiled over a disc. Lengths are in cells of the pattern.

@@ -44,43 +44,43 @@ std::vector<uint32_t> front_to_back(std::span<const BrushBristle> bristles, cons
 } // namespace
 
 BristleWays::BristleWays(const CBrush& brush, std::span<BrushBristle> bristles, const BrushTrackingState& pen)
-    : brush_(brush),
-      bristles_(bristles),
-      order_(front_to_back(bristles, pen)),
-      colors_(brush, wet_color_op(brush), stroke.paints_color ? bristles.size() : 0),
-      depths_(brush, TileOp::Depth, stroke.paints_depth ? bristles.size() : 0)
+    : m_brush(brush),
+      m_bristles(bristles),
+      m_order(front_to_back(bristles, pen)),
+      m_colors(brush, wet_color_op(brush), stroke.paints_color ? bristles.size() : 0),
+      m_depths(brush, TileOp::Depth, stroke.paints_depth ? bristles.size() : 0)
 {
-    for (const uint32_t i : order_) {
-        const BrushBristle& bristle = bristles_[i];
+    for (const uint32_t i : m_order) {
+        const BrushBristle& bristle = m_bristles[i];
         const SegmentLine way = {bristle.prev_x, bristle.prev_y, bristle.x, bristle.y};
         if (stroke.paints_color)
-            colors_.Add(way);
+            m_colors.Add(way);
         if (stroke.paints_depth)
-            depths_.Add(way);
+            m_depths.Add(way);
     }
 }
 
 void BristleWays::FeelDepths(std::span<Paint> paints) const
 {
     const bool smooths = stroke.paints_depth && brush_state().smoothing > 0;
-    const int count = int(bristles_.size());
-#pragma omp parallel for schedule(static) if (smooths && depths_.IsForTeam())
+    const int count = int(m_bristles.size());
+#pragma omp parallel for schedule(static) if (smooths && m_depths.IsForTeam())
     for (int line = 0; line < count; ++line) {
-        const size_t i = order_[size_t(line)];
-        paints[i].to_depth = smooths ? depths_.Sample(size_t(line)).value_or(0x8000) : bristles_[i].depth;
+        const size_t i = m_order[size_t(line)];
+        paints[i].to_depth = smooths ? m_depths.Sample(size_t(line)).value_or(0x8000) : m_bristles[i].depth;
     }
 }
 
 std::vector<uint32_t> BristleWays::SeeColors() const
 {
-    std::vector<uint32_t> seen(bristles_.size(), no_color);
-    const int count = int(bristles_.size());
-#pragma omp parallel for schedule(static) if (colors_.IsForTeam())
+    std::vector<uint32_t> seen(m_bristles.size(), no_color);
+    const int count = int(m_bristles.size());
+#pragma omp parallel for schedule(static) if (m_colors.IsForTeam())
     for (int line = 0; line < count; ++line)
-        seen[order_[size_t(line)]] = colors_.Sample(size_t(line)).value_or(no_color);
+        seen[m_order[size_t(line)]] = m_colors.Sample(size_t(line)).value_or(no_color);
     for (size_t i = 0; i < seen.size(); ++i) // a bristle that rests has no way
         if (seen[i] == no_color)
-            seen[i] = target_color_at(brush_, to_fixed(bristles_[i].x), to_fixed(bristles_[i].y)).value_or(no_color);
+            seen[i] = target_color_at(m_brush, to_fixed(m_bristles[i].x), to_fixed(m_bristles[i].y)).value_or(no_color);
     return seen;
 }
 
@@ -88,22 +88,22 @@ void BristleWays::Lay(std::span<const Paint> paints, bool sample_only) const
 {
     const uint32_t color_bytes = smears_layer() ? 0xFFFFFFFF : 0xFFFFFF;
     if (stroke.paints_color && !sample_only)
-        colors_.Paint([&](size_t line) {
-            const size_t i = order_[line];
+        m_colors.Paint([&](size_t line) {
+            const size_t i = m_order[line];
             return ColorShade(paints[i].from_color & color_bytes, paints[i].from_opacity,
-                              bristles_[i].color & color_bytes, paints[i].to_opacity);
+                              m_bristles[i].color & color_bytes, paints[i].to_opacity);
         });
     if (stroke.paints_depth)
-        depths_.Paint([&](size_t line) {
-            const size_t i = order_[line];
-            return DepthShade(bristles_[i].depth, paints[i].from_opacity, paints[i].to_depth, paints[i].to_opacity);
+        m_depths.Paint([&](size_t line) {
+            const size_t i = m_order[line];
+            return DepthShade(m_bristles[i].depth, paints[i].from_opacity, paints[i].to_depth, paints[i].to_opacity);
         });
 }
 
 void BristleWays::Report(TNxRect& dirty) const
 {
-    dirty.Union(colors_.painted());
-    dirty.Union(depths_.painted());
+    dirty.Union(m_colors.painted());
+    dirty.Union(m_depths.painted());
 }
 
 } // namespace bristlon

@@ -33,10 +33,10 @@ public:
     void Report(TNxRect& dirty) const;
 
 private:
-    const CBrush& brush_;
-    const std::span<BrushBristle> bristles_;
-    const std::vector<uint32_t> order_; // of the lines: places in `bristles_`
-    SegmentStep colors_, depths_;
+    const CBrush& m_brush;
+    const std::span<BrushBristle> m_bristles;
+    const std::vector<uint32_t> m_order; // of the lines: places in `m_bristles`
+    SegmentStep m_colors, m_depths;
 };
 
 } // namespace bristlon

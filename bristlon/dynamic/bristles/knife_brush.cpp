@@ -12,16 +12,16 @@ void CKnifeBrush::Rebuild()
     constexpr double most_bristles = 32767;
     constexpr float usual_spacing = 0.1f;
     const BrushVariant& brush = variant();
-    spacing_ = brush.feature_size > 0 ? brush.feature_size : usual_spacing;
+    m_spacing = brush.feature_size > 0 ? brush.feature_size : usual_spacing;
     const double length = std::isfinite(brush.radius) ? std::max(2.0 * brush.radius, 0.0) : 0;
-    double count = std::max(std::trunc(length / spacing_), 1.0);
+    double count = std::max(std::trunc(length / m_spacing), 1.0);
     if (count > most_bristles) {
         count = most_bristles;
-        spacing_ = float(length / count);
+        m_spacing = float(length / count);
     }
-    bristles_ = loose_bristles(shared, size_t(count));
-    for (size_t i = 0; i < bristles_.size(); ++i)
-        bristles_[i].offset_x = -float(i) * spacing_;
+    m_bristles = loose_bristles(shared, size_t(count));
+    for (size_t i = 0; i < m_bristles.size(); ++i)
+        m_bristles[i].offset_x = -float(i) * m_spacing;
 }
 
 void CKnifeBrush::PreparePoints(const BrushTrackingState*, const BrushTrackingState* current, bool)
@@ -35,9 +35,9 @@ void CKnifeBrush::PreparePoints(const BrushTrackingState*, const BrushTrackingSt
         angle -= pi / 2;
 
     const PointGeometry pen = point_geometry(*current);
-    const float step_x = -spacing_ * std::cos(angle), step_y = spacing_ * std::sin(angle);
-    for (size_t i = 0; i < bristles_.size(); ++i) {
-        BrushBristle& bristle = bristles_[i];
+    const float step_x = -m_spacing * std::cos(angle), step_y = m_spacing * std::sin(angle);
+    for (size_t i = 0; i < m_bristles.size(); ++i) {
+        BrushBristle& bristle = m_bristles[i];
         bristle.x = pen.x + float(i) * step_x;
         bristle.y = pen.y + float(i) * step_y;
     }
@@ -47,6 +47,6 @@ void CKnifeBrush::FirstDab(const BrushTrackingState*, const BrushTrackingState* 
 {
     if (IsLiquidInkType())
         return StartInk(*current);
-    for (BrushBristle& bristle : bristles_)
+    for (BrushBristle& bristle : m_bristles)
         LoadFromCanvas(bristle);
 }

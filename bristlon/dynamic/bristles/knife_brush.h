@@ -13,5 +13,5 @@ public:
     void FirstDab(const BrushTrackingState* previous, const BrushTrackingState* current) override;
 
 private:
-    float spacing_ = 1; // of the bristles, pixels
+    float m_spacing = 1; // of the bristles, pixels
 };

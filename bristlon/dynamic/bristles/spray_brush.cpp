@@ -18,7 +18,7 @@ void CSprayBrush::PreparePoints(const BrushTrackingState*, const BrushTrackingSt
     const float smallest = brush.min_radius_fraction;
     const float share = smallest + (1 - smallest) * expression_value(size_expression(), *current);
     const float height = cone.HeightFor(brush.radius) * share;
-    for (BrushBristle& bristle : bristles_) {
+    for (BrushBristle& bristle : m_bristles) {
         const SprayVector ray = cone.Ray(bristle.u, bristle.v);
         if (ray.z >= 0)
             continue; // never lands: it stays where it is

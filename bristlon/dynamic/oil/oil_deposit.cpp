@@ -52,43 +52,43 @@ struct OilDeposit::Mixture {
 
 OilDeposit::OilDeposit(const CBrush& brush, const OilRib& rib, const OilValues& values, OilPart part, float edge_length,
                        int number)
-    : rib_(rib),
-      values_(values),
-      part_(part),
-      edge_length_(edge_length),
-      samples_per_pixel_(float(rib.count) / std::max(edge_length, 1e-3f)),
-      number_(number),
-      edits_mask_(brush.node && brush.node->kind >= ChannelKind::DocumentChannel),
-      transparent_(!edits_mask_ && brush.target != brush.source),
-      keeps_clear_(!brush_state().transparency_mode),
-      selects_(brush_state().selection_kind != SelectionKind::None)
+    : m_rib(rib),
+      m_values(values),
+      m_part(part),
+      m_edge_length(edge_length),
+      m_samples_per_pixel(float(rib.count) / std::max(edge_length, 1e-3f)),
+      m_number(number),
+      m_edits_mask(brush.node && brush.node->kind >= ChannelKind::DocumentChannel),
+      m_transparent(!m_edits_mask && brush.target != brush.source),
+      m_keeps_clear(!brush_state().transparency_mode),
+      m_selects(brush_state().selection_kind != SelectionKind::None)
 {
 }
 
 bool OilDeposit::MixSamples(const OilPixel& pixel, Mixture& paint) const
 {
-    const float last = float(rib_.count - 1);
-    const float centre = last * (rib_.reversed ? 1 - pixel.across : pixel.across), half = samples_per_pixel_ * 0.5f;
+    const float last = float(m_rib.count - 1);
+    const float centre = last * (m_rib.reversed ? 1 - pixel.across : pixel.across), half = m_samples_per_pixel * 0.5f;
     const float low = std::max(0.0f, centre - half), high = std::min(last, centre + half);
-    const int from = std::clamp(int(std::lrint(low + 0.5f)), 0, rib_.count - 1);
-    const int to = std::clamp(int(std::lrint(high - 0.5f)), 0, rib_.count - 1), first = std::max(0, from - 1);
+    const int from = std::clamp(int(std::lrint(low + 0.5f)), 0, m_rib.count - 1);
+    const int to = std::clamp(int(std::lrint(high - 0.5f)), 0, m_rib.count - 1), first = std::max(0, from - 1);
     paint.place = (std::max(0.0f, low - 0.5f) + high - 0.5f) * 0.5f;
 
     ColorSum now, before;
     float factor = 0, amount = 0, amount_before = 0, depth = 0, depth_before = 0;
     const auto add = [&](int sample, float share) {
         const size_t i = size_t(sample);
-        paint.length += share * rib_.profile[i];
-        paint.edge += share * rib_.edge_shade[i];
-        factor += share * rib_.bristle_factor[i];
-        amount += share * float(rib_.now.amounts[i]);
-        amount_before += share * float(rib_.before.amounts[i]);
-        depth += share * float(rib_.now.depths[i]);
-        depth_before += share * float(rib_.before.depths[i]);
-        now.Add(rib_.now.colors[i], share);
-        before.Add(rib_.before.colors[i], share);
+        paint.length += share * m_rib.profile[i];
+        paint.edge += share * m_rib.edge_shade[i];
+        factor += share * m_rib.bristle_factor[i];
+        amount += share * float(m_rib.now.amounts[i]);
+        amount_before += share * float(m_rib.before.amounts[i]);
+        depth += share * float(m_rib.now.depths[i]);
+        depth_before += share * float(m_rib.before.depths[i]);
+        now.Add(m_rib.now.colors[i], share);
+        before.Add(m_rib.before.colors[i], share);
     };
-    if (samples_per_pixel_ <= 1) {
+    if (m_samples_per_pixel <= 1) {
         add(first, 0.5f);
         add(to, 0.5f);
     } else {
@@ -97,7 +97,7 @@ bool OilDeposit::MixSamples(const OilPixel& pixel, Mixture& paint) const
             add(sample, 1);
         add(to, high - float(to));
     }
-    const float scale = samples_per_pixel_ > 1 ? 1 / samples_per_pixel_ : 1;
+    const float scale = m_samples_per_pixel > 1 ? 1 / m_samples_per_pixel : 1;
     paint.length *= scale;
     paint.edge *= scale;
     factor *= scale;
@@ -130,27 +130,27 @@ bool OilDeposit::BreakIntoStreaks(const OilPixel& pixel, Mixture& paint) const
     paint.streak = paint.strength;
     const float t = pixel.along, s = pixel.across;
     const auto noise = [&](double across, double along) {
-        return noise_at(nearest_noise_place(double(rib_.noise_offset) + std::rint(across)),
+        return noise_at(nearest_noise_place(double(m_rib.noise_offset) + std::rint(across)),
                         nearest_noise_place(along)) -
                0.5f;
     };
     float reach, least, full;
-    if (part_ == OilPart::Middle) {
+    if (m_part == OilPart::Middle) {
         return true;
-    } else if (part_ == OilPart::Dab) {
-        const float density = edge_length_ * 20000 + 800000;
+    } else if (m_part == OilPart::Dab) {
+        const float density = m_edge_length * 20000 + 800000;
         reach = gauss(t - 0.5f) * gauss(s - 0.5f) +
-                0.24f * (0.5f + 1.5f * values_.bristling * noise(t * density * 0.5f, density * s));
+                0.24f * (0.5f + 1.5f * m_values.bristling * noise(t * density * 0.5f, density * s));
         least = 0.3f;
         full = 0.65f;
     } else {
-        const float density = edge_length_ * std::max(0.01f, 1 - values_.clumpiness) * 40000 + 400000;
+        const float density = m_edge_length * std::max(0.01f, 1 - m_values.clumpiness) * 40000 + 400000;
         const float longer = 0.25f * paint.length - 0.45f;
-        const float place = std::clamp(part_ == OilPart::End ? t - longer : t + longer, 0.0f, 1.0f);
-        const float grain = 0.5f + 0.75f * values_.bristling * noise(place * density * 0.0001f, (2 * s - 1) * density);
-        least = 0.5f - 0.15f * values_.bristling;
+        const float place = std::clamp(m_part == OilPart::End ? t - longer : t + longer, 0.0f, 1.0f);
+        const float grain = 0.5f + 0.75f * m_values.bristling * noise(place * density * 0.0001f, (2 * s - 1) * density);
+        least = 0.5f - 0.15f * m_values.bristling;
         full = 0.6f;
-        reach = gauss(part_ == OilPart::End ? place : 1 - place) + 0.8f * least * grain;
+        reach = gauss(m_part == OilPart::End ? place : 1 - place) + 0.8f * least * grain;
     }
     if (reach <= least)
         return false;
@@ -166,25 +166,25 @@ bool OilDeposit::BreakIntoStreaks(const OilPixel& pixel, Mixture& paint) const
 bool OilDeposit::Fade(const OilPixel& pixel, Mixture& paint) const
 {
     float& strength = paint.strength;
-    if (paint.amount < values_.trail_length)
-        strength *= paint.amount / values_.trail_length;
+    if (paint.amount < m_values.trail_length)
+        strength *= paint.amount / m_values.trail_length;
     if (strength < nothing)
         return false;
-    if (selects_)
+    if (m_selects)
         strength -= float(pixel.selection);
     if (strength < nothing)
         return false;
 
     const bool bare =
-        !pixel.depth || float(int32_t(*pixel.depth) - bare_canvas) * values_.depth_scale_inverse < nothing;
-    if (!(values_.grain_inverse < 1) || !bare)
+        !pixel.depth || float(int32_t(*pixel.depth) - bare_canvas) * m_values.depth_scale_inverse < nothing;
+    if (!(m_values.grain_inverse < 1) || !bare)
         return true;
-    const float whole = values_.load > 0 ? float(values_.load) : float(values_.wet_amount);
+    const float whole = m_values.load > 0 ? float(m_values.load) : float(m_values.wet_amount);
     const float fullness = whole > nothing ? std::min(1.0f, paint.amount / whole) : 0;
     const float height = float(255 - pixel.grain) / 255;
-    const float on_paper = values_.grain_inverse <= 0
+    const float on_paper = m_values.grain_inverse <= 0
                                ? 0
-                               : std::min(255.0f, height * strength * values_.grain_curve * values_.grain_factor);
+                               : std::min(255.0f, height * strength * m_values.grain_curve * m_values.grain_factor);
     strength += (1 - fullness) * (1 - fullness) * (on_paper - strength);
     return strength >= nothing;
 }
@@ -201,12 +201,12 @@ void OilDeposit::WriteColor(uint32_t& pixel, const Mixture& paint, float opacity
                           rounded(mix(float(blue_of(pixel)), paint.blue)));
     };
     const auto over = [share](float old, float paint_channel) { return (1 - share) * old + share * paint_channel; };
-    if (edits_mask_) { // the mask's value lies where red does
+    if (m_edits_mask) { // the mask's value lies where red does
         const float value = (1 - share) * float(red_of(pixel)) + share * paint.blue;
         pixel = (pixel & 0xFF00FFFF) | uint32_t(rounded(value)) << 16;
         return;
     }
-    if (!transparent_ || keeps_clear_) {
+    if (!m_transparent || m_keeps_clear) {
         pixel = (pixel & 0xFF000000) | blended(over);
         return;
     }
@@ -226,28 +226,28 @@ void OilDeposit::WriteColor(uint32_t& pixel, const Mixture& paint, float opacity
 void OilDeposit::WriteDepth(const OilPixel& pixel, const Mixture& paint) const
 {
     const float there = float(int32_t(*pixel.depth) - bare_canvas);
-    const float paint_there = there * values_.depth_scale_inverse, paint_share = std::min(1.0f, paint.amount * 1e-6f);
+    const float paint_there = there * m_values.depth_scale_inverse, paint_share = std::min(1.0f, paint.amount * 1e-6f);
     float relief;
-    if (part_ == OilPart::Dab) {
-        const double density = edge_length_ * 400 + 20000;
-        relief = 0.5f + 0.5f * noise_at(nearest_noise_place(pixel.column * density + rib_.noise_offset),
-                                        nearest_noise_place(pixel.row * density + rib_.noise_offset));
+    if (m_part == OilPart::Dab) {
+        const double density = m_edge_length * 400 + 20000;
+        relief = 0.5f + 0.5f * noise_at(nearest_noise_place(pixel.column * density + m_rib.noise_offset),
+                                        nearest_noise_place(pixel.row * density + m_rib.noise_offset));
     } else {
-        const double across = std::trunc((60000 - values_.clumpiness * 50000.0) * paint.place);
+        const double across = std::trunc((60000 - m_values.clumpiness * 50000.0) * paint.place);
         relief = 0.75f + 0.5f *
-                             noise_at(nearest_noise_place(number_ * 5000.0 + rib_.noise_offset),
-                                      nearest_noise_place(across + rib_.noise_offset)) *
-                             (0.25f * values_.bristling + 0.75f);
+                             noise_at(nearest_noise_place(m_number * 5000.0 + m_rib.noise_offset),
+                                      nearest_noise_place(across + m_rib.noise_offset)) *
+                             (0.25f * m_values.bristling + 0.75f);
     }
     const float strength = relief * paint.strength, fresh = strength * paint_share * variant().depth;
     const int32_t base = there < 0 ? std::max(0, int32_t(*pixel.depth)) : bare_canvas;
-    float height = fresh * values_.depth_factor;
-    if (part_ != OilPart::Dab) {
-        const float carried = part_ == OilPart::Middle ? paint.depth : there;
-        float pressed = std::min(there, values_.depth_scale * std::min(1.0f, paint_there + paint_share) *
+    float height = fresh * m_values.depth_factor;
+    if (m_part != OilPart::Dab) {
+        const float carried = m_part == OilPart::Middle ? paint.depth : there;
+        float pressed = std::min(there, m_values.depth_scale * std::min(1.0f, paint_there + paint_share) *
                                             (1 - paint.length * paint.edge));
-        pressed = carried + (pressed - carried) * values_.wetness * values_.pressure;
-        height = std::max(pressed, fresh) * values_.depth_factor;
+        pressed = carried + (pressed - carried) * m_values.wetness * m_values.pressure;
+        height = std::max(pressed, fresh) * m_values.depth_factor;
         if (pixel.on_side && there > 0 && there < height)
             height = there;
     }
@@ -259,12 +259,12 @@ void OilDeposit::WriteDepth(const OilPixel& pixel, const Mixture& paint) const
 
 bool OilDeposit::Paint(const OilPixel& pixel) const
 {
-    const float opacity = variant().opacity * values_.opacity;
-    if (!(pixel.coverage >= nothing && variant().opacity >= nothing && values_.opacity >= nothing))
+    const float opacity = variant().opacity * m_values.opacity;
+    if (!(pixel.coverage >= nothing && variant().opacity >= nothing && m_values.opacity >= nothing))
         return false;
-    if (transparent_) {
+    if (m_transparent) {
         const bool clear = pixel.color && *pixel.color >> 24 == 255;
-        if ((clear && keeps_clear_) || (selects_ && pixel.selection == 255))
+        if ((clear && m_keeps_clear) || (m_selects && pixel.selection == 255))
             return false;
     }
     Mixture paint;

@@ -41,16 +41,16 @@ private:
     void WriteColor(uint32_t& pixel, const Mixture& paint, float opacity) const;
     void WriteDepth(const OilPixel& pixel, const Mixture& paint) const;
 
-    const OilRib& rib_;
-    const OilValues& values_;
-    const OilPart part_;
-    const float edge_length_;
-    const float samples_per_pixel_;
-    const int number_;
-    const bool edits_mask_;
-    const bool transparent_; // pixels carry a transparency
-    const bool keeps_clear_; // clear pixels stay clear
-    const bool selects_;
+    const OilRib& m_rib;
+    const OilValues& m_values;
+    const OilPart m_part;
+    const float m_edge_length;
+    const float m_samples_per_pixel;
+    const int m_number;
+    const bool m_edits_mask;
+    const bool m_transparent; // pixels carry a transparency
+    const bool m_keeps_clear; // clear pixels stay clear
+    const bool m_selects;
 };
 
 } // namespace bristlon

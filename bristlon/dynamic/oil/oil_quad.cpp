@@ -19,23 +19,23 @@ int nearest(float value)
 
 } // namespace
 
-OilQuad::OilQuad(const OilRibLine& from, const OilRibLine& to) : from_(from), to_(to)
+OilQuad::OilQuad(const OilRibLine& from, const OilRibLine& to) : m_from(from), m_to(to)
 {
     const auto side = [](const OilPoint& a, const OilPoint& b) {
         const float dx = std::abs(b.x - a.x), dy = std::abs(b.y - a.y);
         const float reach = dy == 0 ? dx : dx / dy;
         return Side{a, b, reach, reach > 1 ? 1 / reach : 1};
     };
-    sides_ = {side(from.left, to.left), side(from.right, to.right)};
+    m_sides = {side(from.left, to.left), side(from.right, to.right)};
     std::array<float, 4> rows = {from.left.y, from.right.y, to.left.y, to.right.y};
     std::ranges::sort(rows);
-    corner_rows_ = {nearest(rows[1]), nearest(rows[2])};
+    m_corner_rows = {nearest(rows[1]), nearest(rows[2])};
 }
 
 TNxRect OilQuad::Bounds(int width, int height) const
 {
-    const auto [left, right] = std::minmax({from_.left.x, from_.right.x, to_.left.x, to_.right.x});
-    const auto [top, bottom] = std::minmax({from_.left.y, from_.right.y, to_.left.y, to_.right.y});
+    const auto [left, right] = std::minmax({m_from.left.x, m_from.right.x, m_to.left.x, m_to.right.x});
+    const auto [top, bottom] = std::minmax({m_from.left.y, m_from.right.y, m_to.left.y, m_to.right.y});
     const bool in_reach = left > -farthest && right < farthest && top > -farthest && bottom < farthest;
     if (!in_reach || top >= float(height) || bottom < 0 || right < 0 || left >= float(width))
         return TNxRect::kEmpty;
@@ -45,13 +45,13 @@ TNxRect OilQuad::Bounds(int width, int height) const
 
 bool OilQuad::IsAtCorner(int row) const
 {
-    return std::ranges::any_of(corner_rows_, [=](int corner) { return std::abs(row - corner) <= 1; });
+    return std::ranges::any_of(m_corner_rows, [=](int corner) { return std::abs(row - corner) <= 1; });
 }
 
 // A side whose smoothed part reaches into a row that the brush itself bounds.
 const OilQuad::Side* OilQuad::SideNear(float x, float y, bool on_left) const
 {
-    for (const Side& side : sides_) {
+    for (const Side& side : m_sides) {
         if (side.from.y == side.to.y)
             continue;
         const float at = side.XAt(y);
@@ -73,10 +73,10 @@ bool OilQuad::CutRow(int row, const TNxRect& bounds, Row& cut) const
         Crossing& crossing = crossings[count++] = at(share);
         crossing.x = a.x + (b.x - a.x) * share;
     };
-    cross(from_.left, from_.right, [](float s) { return Crossing{0, 0, s, -1}; });
-    cross(to_.left, to_.right, [](float s) { return Crossing{0, 1, s, -1}; });
+    cross(m_from.left, m_from.right, [](float s) { return Crossing{0, 0, s, -1}; });
+    cross(m_to.left, m_to.right, [](float s) { return Crossing{0, 1, s, -1}; });
     for (int side = 0; side < 2; ++side) // a bent one has four crossings
-        cross(sides_[size_t(side)].from, sides_[size_t(side)].to, [side](float t) {
+        cross(m_sides[size_t(side)].from, m_sides[size_t(side)].to, [side](float t) {
             return Crossing{0, t, float(side), side};
         });
     if (count < 2)
@@ -87,7 +87,7 @@ bool OilQuad::CutRow(int row, const TNxRect& bounds, Row& cut) const
 
     const auto column = [&](float x) { return std::clamp(nearest(x), bounds.left, bounds.right); };
     // Where the brush turns about its end, a short side, nearly level, would seem to go on through the whole row.
-    const bool turns = (sides_[0].reach > 1) != (sides_[1].reach > 1);
+    const bool turns = (m_sides[0].reach > 1) != (m_sides[1].reach > 1);
     const auto smoothed_to = [](float x, const Side& side) {
         return std::min(x + side.reach, std::max(side.from.x, side.to.x));
     };
@@ -98,7 +98,7 @@ bool OilQuad::CutRow(int row, const TNxRect& bounds, Row& cut) const
     cut.first = cut.inner_first = column(left.x);
     cut.inner_end = cut.end = column(right.x);
     if (left.side >= 0) {
-        const Side& side = sides_[size_t(left.side)];
+        const Side& side = m_sides[size_t(left.side)];
         cut.first = column(left.x - 0.5f);
         cut.inner_first = column((turns ? smoothed_to(left.x, side) : left.x + side.reach) + 1.5f);
         cut.left_origin = left.x;
@@ -109,7 +109,7 @@ bool OilQuad::CutRow(int row, const TNxRect& bounds, Row& cut) const
         cut.left_slope = side->slope;
     }
     if (right.side >= 0) {
-        const Side& side = sides_[size_t(right.side)];
+        const Side& side = m_sides[size_t(right.side)];
         cut.inner_end = column((turns ? smoothed_from(right.x, side) : right.x - side.reach) - 1);
         cut.end = column(right.x + 0.5f);
         cut.right_origin = right.x;

@@ -48,9 +48,9 @@ private:
     bool IsAtCorner(int row) const;
     const Side* SideNear(float x, float y, bool on_left) const;
 
-    const OilRibLine from_, to_;
-    std::array<Side, 2> sides_;
-    std::array<int, 2> corner_rows_; // of the two middle corners
+    const OilRibLine m_from, m_to;
+    std::array<Side, 2> m_sides;
+    std::array<int, 2> m_corner_rows; // of the two middle corners
 };
 
 } // namespace bristlon

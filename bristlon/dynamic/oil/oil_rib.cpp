@@ -129,7 +129,7 @@ void OilRib::BuildProfile(const OilValues& values, float diameter)
     constexpr float at_end = 0.7f, inside = 0.05f;
     float falloff = at_end;
     for (int k = 0; k < half; ++k) {
-        edge_falloff_[size_t(k)] = edge_falloff_[size_t(count - 1 - k)] = falloff;
+        m_edge_falloff[size_t(k)] = m_edge_falloff[size_t(count - 1 - k)] = falloff;
         falloff = k < soft_end ? falloff + (inside - falloff) * 0.4f : inside;
         constexpr int shaded = 10;
         const float outward = 3.5f * (1 - float(k) / shaded);
@@ -181,11 +181,11 @@ void OilRib::Fill(const CBrush& brush, const OilValues& values, const OilPoint* 
     if (values.load == 0) {
         now = {};
     } else {
-        const bool dirty = variant().oil_dirty_mode && is_kept_;
+        const bool dirty = variant().oil_dirty_mode && m_is_kept;
         now.amounts.fill(values.load);
         const bool mixed = !clone_at && !dirty && FillFromMixer();
         if (dirty)
-            now.colors = kept_colors_;
+            now.colors = m_kept_colors;
         else if (!mixed && !(clone_at && FillFromClone(brush, *clone_at)))
             now.colors.fill(0xFF000000 | brush.shared.color);
     }
@@ -196,8 +196,8 @@ void OilRib::KeepLoad()
 {
     if (!variant().oil_dirty_mode)
         return;
-    kept_colors_ = now.colors;
-    is_kept_ = true;
+    m_kept_colors = now.colors;
+    m_is_kept = true;
     std::array<uint32_t, mixer_samples> paint;
     for (int i = 0; i < mixer_samples; ++i)
         paint[size_t(i)] = now.colors[size_t(i * count / mixer_samples)];
@@ -216,7 +216,7 @@ void OilRib::MixIn(int sample, uint32_t paint, int32_t depth, int32_t offered, f
     int32_t amount = now.amounts[i];
     constexpr float empty_brush = 64;
     const float hunger = values.load == 0 ? empty_brush : amount > 0 ? float(values.load) / float(amount) : 1;
-    const int mixed = 2 * nearest((1 - edge_falloff_[i]) * wetness * hunger * noise * values.blend);
+    const int mixed = 2 * nearest((1 - m_edge_falloff[i]) * wetness * hunger * noise * values.blend);
     int weight;
     if (offered > amount) { // the canvas is wetter than the brush
         const int taken = nearest(profile[i] * noise * 0.25f * float(offered - amount));

@@ -41,7 +41,7 @@ public:
 
     // A dirty brush starts the next stroke with what the last one left in it, and shows it in the mixer.
     void KeepLoad();
-    void ForgetKeptLoad() { is_kept_ = false; }
+    void ForgetKeptLoad() { m_is_kept = false; }
 
     int count = 100;
     Load now, before;         // before the latest pick-up
@@ -57,9 +57,9 @@ private:
     void MixIn(int sample, uint32_t paint, int32_t depth, int32_t offered, float wetness, float noise_step,
                const OilValues& values);
 
-    Samples<float> edge_falloff_{}; // the ends take up less
-    Samples<uint32_t> kept_colors_{};
-    bool is_kept_ = false;
+    Samples<float> m_edge_falloff{}; // the ends take up less
+    Samples<uint32_t> m_kept_colors{};
+    bool m_is_kept = false;
 };
 
 } // namespace bristlon

@@ -49,24 +49,24 @@ int whole_pixels(const OilPoint& way)
 
 void CDigitalOilTool::Rebuild()
 {
-    values_.ReadVariant();
-    rib_.ForgetKeptLoad();
-    rib_.SetSize(variant().radius);
+    m_values.ReadVariant();
+    m_rib.ForgetKeptLoad();
+    m_rib.SetSize(variant().radius);
 }
 
-void CDigitalOilTool::BeginStroke(picture_record* layer, picture_record* document, channel_item* channel)
+void CDigitalOilTool::BeginStroke(PictureRecord* layer, PictureRecord* document, channel_item* channel)
 {
     CBrush::BeginStroke(layer, document, channel);
     constexpr float small = 5;
-    rib_number_ = 0;
-    started_ = path_started_ = false;
-    diameter_ = 2 * variant().radius;
-    values_.StartStroke();
-    rib_.BuildProfile(values_, diameter_);
+    m_rib_number = 0;
+    m_started = m_path_started = false;
+    m_diameter = 2 * variant().radius;
+    m_values.StartStroke();
+    m_rib.BuildProfile(m_values, m_diameter);
     AdvanceNoise(0);
-    trail_.Begin(document);
+    m_trail.Begin(document);
     if (variant().radius > small)
-        trail_.LeavePainted(true);
+        m_trail.LeavePainted(true);
 }
 
 void CDigitalOilTool::StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first,
@@ -74,9 +74,9 @@ void CDigitalOilTool::StrokeTo(const BrushTrackingState* previous, const BrushTr
 {
     TNxRect dirty = TNxRect::kInvalid;
     if (first)
-        tip_.Begin();
-    if (tip_.IsInUse())
-        tip_.Follow(*current->point, first);
+        m_tip.Begin();
+    if (m_tip.IsInUse())
+        m_tip.Follow(*current->point, first);
     PreparePoints(previous, current, option_key);
     if (first)
         FirstDab(previous, current);
@@ -87,39 +87,39 @@ void CDigitalOilTool::StrokeTo(const BrushTrackingState* previous, const BrushTr
 
 void CDigitalOilTool::PreparePoints(const BrushTrackingState*, const BrushTrackingState* current, bool)
 {
-    values_.FollowPen(*current);
+    m_values.FollowPen(*current);
     constexpr float fastest_change = 0.03f;
-    const float wanted = values_.size * 2 * variant().radius;
-    diameter_ = started_ && diameter_ > 0
-                    ? std::clamp(wanted, diameter_ * (1 - fastest_change), diameter_ * (1 + fastest_change))
-                    : wanted;
+    const float wanted = m_values.size * 2 * variant().radius;
+    m_diameter = m_started && m_diameter > 0
+                     ? std::clamp(wanted, m_diameter * (1 - fastest_change), m_diameter * (1 + fastest_change))
+                     : wanted;
 }
 
 void CDigitalOilTool::FirstDab(const BrushTrackingState*, const BrushTrackingState* current)
 {
-    start_point_ = last_point_ = oil_point(*current);
+    m_start_point = m_last_point = oil_point(*current);
 }
 
 void CDigitalOilTool::StrokeSegment(const BrushTrackingState*, const BrushTrackingState* current, bool, TNxRect& dirty)
 {
-    last_point_ = oil_point(*current);
-    if (started_)
-        FollowPath(last_point_, dirty);
+    m_last_point = oil_point(*current);
+    if (m_started)
+        FollowPath(m_last_point, dirty);
     else
-        PaintFirstWay(last_point_, dirty);
+        PaintFirstWay(m_last_point, dirty);
 }
 
 // However far apart the points of a quick stroke lie, it begins where the pen touched down.
 void CDigitalOilTool::PaintFirstWay(const OilPoint& point, TNxRect& dirty)
 {
-    const OilPoint way = point - start_point_;
+    const OilPoint way = point - m_start_point;
     const int parts = std::max(whole_pixels(way) / step, 1);
     for (int i = 1; i <= parts; ++i) {
-        const OilPoint at = i == parts ? point : start_point_ + float(i) / float(parts) * way;
-        if (started_)
+        const OilPoint at = i == parts ? point : m_start_point + float(i) / float(parts) * way;
+        if (m_started)
             FollowPath(at, dirty);
         else
-            started_ = PaintStart(start_point_, at, dirty);
+            m_started = PaintStart(m_start_point, at, dirty);
     }
 }
 
@@ -127,87 +127,87 @@ void CDigitalOilTool::EndStroke(TNxRect& dirty)
 {
     constexpr int points_behind = 3; // of the smooth path, which comes after the pen
     dirty = TNxRect::kInvalid;
-    for (int i = 0; started_ && i < points_behind; ++i)
-        FollowPath(last_point_, dirty);
-    trail_.LeavePainted(false);
-    if (rib_number_ < 1)
-        PaintDab(last_point_, dirty);
+    for (int i = 0; m_started && i < points_behind; ++i)
+        FollowPath(m_last_point, dirty);
+    m_trail.LeavePainted(false);
+    if (m_rib_number < 1)
+        PaintDab(m_last_point, dirty);
     else
-        PaintEnd(last_point_, dirty);
-    rib_.KeepLoad();
+        PaintEnd(m_last_point, dirty);
+    m_rib.KeepLoad();
     constexpr uint32_t next_field = 2500000;
-    rib_.noise_offset = std::max(int32_t(uint32_t(rib_.noise_offset) + next_field), 0);
-    trail_.Forget();
+    m_rib.noise_offset = std::max(int32_t(uint32_t(m_rib.noise_offset) + next_field), 0);
+    m_trail.Forget();
 }
 
 void CDigitalOilTool::SetSeed(int32_t seed)
 {
-    rib_.noise_offset = std::max(seed, 0);
-    rib_.reversed = false;
+    m_rib.noise_offset = std::max(seed, 0);
+    m_rib.reversed = false;
 }
 
 OilPoint CDigitalOilTool::Orientation(const OilPoint& direction) const
 {
-    return values_.has_angle ? OilPoint{std::cos(values_.angle), -std::sin(values_.angle)} : direction;
+    return m_values.has_angle ? OilPoint{std::cos(m_values.angle), -std::sin(m_values.angle)} : direction;
 }
 
 OilRibLine CDigitalOilTool::RibAt(const OilPoint& centre) const
 {
-    const OilPoint aside = {radius() * orientation_.y, -radius() * orientation_.x};
+    const OilPoint aside = {radius() * m_orientation.y, -radius() * m_orientation.x};
     return {centre + aside, centre - aside};
 }
 
 void CDigitalOilTool::LoadPaint(const OilPoint& start)
 {
-    rib_.Fill(*this, values_, takes_clone_color() ? &start : nullptr);
+    m_rib.Fill(*this, m_values, takes_clone_color() ? &start : nullptr);
 }
 
 void CDigitalOilTool::PickUp(const OilRibLine& line, int smoothings)
 {
-    rib_.PickUp(*this, values_, line);
+    m_rib.PickUp(*this, m_values, line);
     for (int i = 0; i < smoothings; ++i)
-        rib_.Smooth();
+        m_rib.Smooth();
 }
 
 int CDigitalOilTool::SmoothingsOfWholeBrush() const
 {
-    return int(std::ceil(std::clamp(diameter_ / 5, 0.0f, 2000.0f)));
+    return int(std::ceil(std::clamp(m_diameter / 5, 0.0f, 2000.0f)));
 }
 
 void CDigitalOilTool::SweepTo(const OilRibLine& line, OilPart part, TNxRect& dirty)
 {
-    trail_.SweepTo(*this, rib_, values_, part, rib_number_, line, direction_, dirty);
+    m_trail.SweepTo(*this, m_rib, m_values, part, m_rib_number, line, m_direction, dirty);
 }
 
 // Every place along the stroke has noise of its own.
 void CDigitalOilTool::AdvanceNoise(float rate)
 {
-    const float way = rate == 0 ? radius() * 100 : distance(current_point_, previous_point_) * rate + rate;
+    const float way = rate == 0 ? radius() * 100 : distance(m_current_point, m_previous_point) * rate + rate;
     constexpr float longest = 1e9f;
-    const uint32_t offset = uint32_t(rib_.noise_offset) + uint32_t(std::lrint(std::clamp(way, 0.0f, longest)));
-    rib_.noise_offset = std::max(int32_t(offset), 0);
+    const uint32_t offset = uint32_t(m_rib.noise_offset) + uint32_t(std::lrint(std::clamp(way, 0.0f, longest)));
+    m_rib.noise_offset = std::max(int32_t(offset), 0);
 }
 
 // Gives the path its first points, and with them a direction.
 void CDigitalOilTool::WarmUp(const OilPoint& point)
 {
     constexpr float shortest = 0.901f, close = 1.42f;
-    if (!path_started_)
-        path_.fill(point);
-    path_started_ = true;
-    OilPoint way = point - current_point_;
+    if (!m_path_started)
+        m_path.fill(point);
+    m_path_started = true;
+    OilPoint way = point - m_current_point;
     if (way.Length() > shortest) {
-        previous_point_ = current_point_;
-        previous_direction_ = direction_;
-        push_point(path_, point);
-        if (distance(path_[2], path_[1]) < close && distance(path_[1], path_[0]) < close) {
-            path_[1] = 0.5f * (path_[2] + path_[0]);
-            way = path_[0] - path_[2];
+        m_previous_point = m_current_point;
+        m_previous_direction = m_direction;
+        push_point(m_path, point);
+        if (distance(m_path[2], m_path[1]) < close && distance(m_path[1], m_path[0]) < close) {
+            m_path[1] = 0.5f * (m_path[2] + m_path[0]);
+            way = m_path[0] - m_path[2];
         }
-        current_point_ = path_[1];
-        direction_ = way.Length() > 0 ? 1 / way.Length() * way : way;
+        m_current_point = m_path[1];
+        m_direction = way.Length() > 0 ? 1 / way.Length() * way : way;
     }
-    orientation_ = Orientation(direction_);
+    m_orientation = Orientation(m_direction);
 }
 
 // The first rib. False while the pen is still too close to where it touched down.
@@ -221,9 +221,9 @@ bool CDigitalOilTool::PaintStart(const OilPoint& start, const OilPoint& point, T
     LoadPaint(start);
     for (int i = step; i >= 0; --i)
         WarmUp(point - float(i) / float(length) * way);
-    trail_.MoveTo(RibAt(previous_point_).Moved(-diameter_ * tilt_reach(start.tilt) * direction_));
+    m_trail.MoveTo(RibAt(m_previous_point).Moved(-m_diameter * tilt_reach(start.tilt) * m_direction));
     const OilRibLine line = RibAt(point);
-    ++rib_number_;
+    ++m_rib_number;
     PickUp(line, SmoothingsOfWholeBrush());
     SweepTo(line, OilPart::Start, dirty);
     AdvanceNoise(50);
@@ -232,35 +232,35 @@ bool CDigitalOilTool::PaintStart(const OilPoint& start, const OilPoint& point, T
 
 void CDigitalOilTool::FollowPath(const OilPoint& point, TNxRect& dirty)
 {
-    const int parts = whole_pixels(path_[0] - path_[1]);
+    const int parts = whole_pixels(m_path[0] - m_path[1]);
     if (parts < 2) {
-        path_[0] = 0.5f * (path_[1] + point);
+        m_path[0] = 0.5f * (m_path[1] + point);
         return;
     }
-    push_point(path_, point);
-    path_[1] = 0.5f * (path_[0] + path_[2]);
-    const float gap = float(std::max(step, int(std::lrint(diameter_)) >> 4));
+    push_point(m_path, point);
+    m_path[1] = 0.5f * (m_path[0] + m_path[2]);
+    const float gap = float(std::max(step, int(std::lrint(m_diameter)) >> 4));
     for (int i = 0; i < parts; ++i) {
-        const OilPoint at = catmull_rom_point(path_, float(i) / float(parts));
-        const OilPoint way = at - current_point_;
-        const float length = way.Length(), straightness = (direction_ + previous_direction_).Length();
+        const OilPoint at = catmull_rom_point(m_path, float(i) / float(parts));
+        const OilPoint way = at - m_current_point;
+        const float length = way.Length(), straightness = (m_direction + m_previous_direction).Length();
         constexpr float straight = 1.9999f, nearly_straight = 1.999f, diagonal = 1.42f;
         if (!(length > gap || (straightness < straight && length > diagonal) ||
               (straightness < nearly_straight && length > 0)))
             continue;
-        previous_point_ = current_point_;
-        previous_direction_ = direction_;
-        direction_ = 1 / length * way;
-        orientation_ = Orientation(direction_);
-        current_point_ = at;
-        ++rib_number_;
+        m_previous_point = m_current_point;
+        m_previous_direction = m_direction;
+        m_direction = 1 / length * way;
+        m_orientation = Orientation(m_direction);
+        m_current_point = at;
+        ++m_rib_number;
         PaintSegment(at, dirty);
     }
 }
 
 void CDigitalOilTool::PaintSegment(const OilPoint& point, TNxRect& dirty)
 {
-    if (turns_back(direction_, previous_direction_)) {
+    if (turns_back(m_direction, m_previous_direction)) {
         TurnBack(point, dirty);
     } else {
         const OilRibLine line = RibAt(point);
@@ -273,46 +273,46 @@ void CDigitalOilTool::PaintSegment(const OilPoint& point, TNxRect& dirty)
 // Folds the end of the old way over, and starts the new one behind the point.
 void CDigitalOilTool::TurnBack(const OilPoint& point, TNxRect& dirty)
 {
-    trail_.LeavePainted(false);
-    trail_.Forget();
-    const OilRibLine old = trail_.line();
-    trail_.MoveTo(old.Moved(radius() * previous_direction_));
+    m_trail.LeavePainted(false);
+    m_trail.Forget();
+    const OilRibLine old = m_trail.line();
+    m_trail.MoveTo(old.Moved(radius() * m_previous_direction));
     PickUp(old, 1);
     SweepTo(old, OilPart::Turn, dirty);
 
-    rib_.reversed = !rib_.reversed;
+    m_rib.reversed = !m_rib.reversed;
     const OilRibLine line = RibAt(point);
-    trail_.MoveTo(line.Moved(-radius() * direction_));
+    m_trail.MoveTo(line.Moved(-radius() * m_direction));
     PickUp(line, 1);
-    trail_.Forget();
+    m_trail.Forget();
     SweepTo(line, OilPart::Turn, dirty);
-    trail_.LeavePainted(true);
+    m_trail.LeavePainted(true);
 }
 
 // The pen never moved away: one touch of the brush.
 void CDigitalOilTool::PaintDab(const OilPoint& point, TNxRect& dirty)
 {
-    LoadPaint(start_point_);
-    const bool has_no_past = current_point_ == OilPoint{} || current_point_ == point;
-    const OilPoint from = has_no_past ? point + OilPoint{step, step} : current_point_;
+    LoadPaint(m_start_point);
+    const bool has_no_past = m_current_point == OilPoint{} || m_current_point == point;
+    const OilPoint from = has_no_past ? point + OilPoint{step, step} : m_current_point;
     const OilPoint way = point - from;
     if (const int length = whole_pixels(way); length >= step)
         for (int i = step; i >= 0; --i)
             WarmUp(point - float(i) / float(length) * way);
-    orientation_ = Orientation(direction_);
-    const OilPoint half = radius() / 2 * orientation_;
+    m_orientation = Orientation(m_direction);
+    const OilPoint half = radius() / 2 * m_orientation;
     const OilRibLine line = RibAt(point);
-    trail_.MoveTo(line.Moved(-1 * half));
+    m_trail.MoveTo(line.Moved(-1 * half));
     SweepTo(line.Moved(half), OilPart::Dab, dirty);
     AdvanceNoise(100);
 }
 
 void CDigitalOilTool::PaintEnd(const OilPoint& point, TNxRect& dirty)
 {
-    const OilRibLine line = RibAt(point).Moved(diameter_ * tilt_reach(point.tilt) * direction_);
-    if (turns_back(direction_, previous_direction_)) {
-        trail_.MoveTo({trail_.line().right, trail_.line().left});
-        rib_.reversed = !rib_.reversed;
+    const OilRibLine line = RibAt(point).Moved(m_diameter * tilt_reach(point.tilt) * m_direction);
+    if (turns_back(m_direction, m_previous_direction)) {
+        m_trail.MoveTo({m_trail.line().right, m_trail.line().left});
+        m_rib.reversed = !m_rib.reversed;
     }
     PickUp(line, SmoothingsOfWholeBrush());
     SweepTo(line, OilPart::End, dirty);

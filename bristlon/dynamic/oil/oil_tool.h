@@ -15,7 +15,7 @@ public:
 
     void Reload() override { Rebuild(); }
     void Rebuild() override;
-    void BeginStroke(picture_record* layer, picture_record* document, channel_item* channel) override;
+    void BeginStroke(PictureRecord* layer, PictureRecord* document, channel_item* channel) override;
     void StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first, bool sample_only,
                   bool option_key) override;
     void EndStroke(TNxRect& dirty) override;
@@ -33,7 +33,7 @@ private:
 
     static constexpr int step = 6; // pixels from rib to rib at least
 
-    float radius() const { return diameter_ / 2; }
+    float radius() const { return m_diameter / 2; }
     OilPoint Orientation(const OilPoint& direction) const;
     OilRibLine RibAt(const OilPoint& centre) const;
 
@@ -52,18 +52,18 @@ private:
     void SweepTo(const OilRibLine& line, OilPart part, TNxRect& dirty);
     void AdvanceNoise(float rate);
 
-    bristlon::BitmapTip tip_;
-    bristlon::OilValues values_;
-    bristlon::OilRib rib_;
-    bristlon::OilTrails trail_;
-    float diameter_ = 25;
+    bristlon::BitmapTip m_tip;
+    bristlon::OilValues m_values;
+    bristlon::OilRib m_rib;
+    bristlon::OilTrails m_trail;
+    float m_diameter = 25;
 
-    OilPoint start_point_, last_point_;
-    OilPoint current_point_, previous_point_; // on the smoothed path
-    OilPoint direction_, previous_direction_; // unit length
-    OilPoint orientation_;                    // the brush lies across it
-    std::array<OilPoint, 4> path_;            // newest first
-    bool path_started_ = false;
-    bool started_ = false; // the stroke has painted
-    int rib_number_ = 0;
+    OilPoint m_start_point, m_last_point;
+    OilPoint m_current_point, m_previous_point; // on the smoothed path
+    OilPoint m_direction, m_previous_direction; // unit length
+    OilPoint m_orientation;                     // the brush lies across it
+    std::array<OilPoint, 4> m_path;             // newest first
+    bool m_path_started = false;
+    bool m_started = false; // the stroke has painted
+    int m_rib_number = 0;
 };

@@ -51,21 +51,21 @@ class OilRows
 {
 public:
     OilRows(const CBrush& brush, const OilValues& values, const TNxRect& area)
-        : brush_(brush),
-          left_(area.left),
-          count_(area.GetWidth()),
-          mask_(brush.node && brush.node->kind >= ChannelKind::DocumentChannel && brush.node->channel
-                    ? database_ref_get(brush.node->channel->database)
-                    : nullptr),
-          pixels_(database_ref_get(brush.target->pixels)),
-          depths_(stroke.paints_depth ? database_ref_get(brush.target->depth_plane) : nullptr),
-          by_selection_(brush_state().selection_kind),
-          own_selection_(brush.target == brush.source || by_selection_ == SelectionKind::None),
-          has_grain_(values.grain_inverse > 0 && values.grain_inverse < 1),
-          colors(size_t(count_)),
-          depth(depths_ ? size_t(count_) : 0),
-          selection_(own_selection_ ? 0 : size_t(count_)),
-          grain_(has_grain_ ? size_t(count_) : 0)
+        : m_brush(brush),
+          m_left(area.left),
+          m_count(area.GetWidth()),
+          m_mask(brush.node && brush.node->kind >= ChannelKind::DocumentChannel && brush.node->channel
+                     ? database_ref_get(brush.node->channel->database)
+                     : nullptr),
+          m_pixels(database_ref_get(brush.target->pixels)),
+          m_depths(stroke.paints_depth ? database_ref_get(brush.target->depth_plane) : nullptr),
+          m_by_selection(brush_state().selection_kind),
+          m_own_selection(brush.target == brush.source || m_by_selection == SelectionKind::None),
+          m_has_grain(values.grain_inverse > 0 && values.grain_inverse < 1),
+          colors(size_t(m_count)),
+          depth(m_depths ? size_t(m_count) : 0),
+          m_selection(m_own_selection ? 0 : size_t(m_count)),
+          m_grain(m_has_grain ? size_t(m_count) : 0)
     {
     }
 
@@ -73,13 +73,13 @@ public:
     bool Touch(const TNxRect& area) const
     {
         const StrokeUndo undo = stroke_undo();
-        const int width = mask_ ? tile_mask_width : tile_size;
+        const int width = m_mask ? tile_mask_width : tile_size;
         for (int row = area.top / tile_size; row <= (area.bottom - 1) / tile_size; ++row) {
             for (int column = area.left / width; column <= (area.right - 1) / width; ++column)
-                if (!touch_tile(mask_ ? mask_ : pixels_, column, row, undo, &UndoTwins::pixels))
+                if (!touch_tile(m_mask ? m_mask : m_pixels, column, row, undo, &UndoTwins::pixels))
                     return false;
-            for (int column = area.left / tile_size; depths_ && column <= (area.right - 1) / tile_size; ++column)
-                if (!touch_tile(depths_, column, row, undo, &UndoTwins::depth))
+            for (int column = area.left / tile_size; m_depths && column <= (area.right - 1) / tile_size; ++column)
+                if (!touch_tile(m_depths, column, row, undo, &UndoTwins::depth))
                     return false;
         }
         return true;
@@ -87,40 +87,40 @@ public:
 
     void Read(int row)
     {
-        if (pixels_)
-            pixels_->pb_get(row, left_, count_, colors.data());
+        if (m_pixels)
+            m_pixels->pb_get(row, m_left, m_count, colors.data());
         else // only the mask of something that has none
             std::ranges::fill(colors, 0);
-        if (mask_)
-            mask_->pb_get_mask(row, left_, count_, colors.data(), mask_byte, false);
-        if (depths_)
-            depths_->pb_get(row, left_, count_, depth.data());
-        if (!own_selection_)
-            host.get_picture_row(brush_.target, kDocumentPixels, int16_t(left_), int16_t(row), int16_t(count_),
-                                 selection_.data());
-        if (has_grain_)
-            host.get_grain_run(int16_t(row), int16_t(left_), int16_t(count_), grain_.data());
+        if (m_mask)
+            m_mask->pb_get_mask(row, m_left, m_count, colors.data(), mask_byte, false);
+        if (m_depths)
+            m_depths->pb_get(row, m_left, m_count, depth.data());
+        if (!m_own_selection)
+            host.get_picture_row(m_brush.target, kDocumentPixels, int16_t(m_left), int16_t(row), int16_t(m_count),
+                                 m_selection.data());
+        if (m_has_grain)
+            host.get_grain_run(int16_t(row), int16_t(m_left), int16_t(m_count), m_grain.data());
     }
 
     void Write(int row)
     {
-        if (mask_)
-            mask_->pb_put_mask(row, left_, count_, colors.data(), mask_byte, false);
+        if (m_mask)
+            m_mask->pb_put_mask(row, m_left, m_count, colors.data(), mask_byte, false);
         else if (stroke.paints_color)
-            pixels_->pb_put(row, left_, count_, colors.data());
-        if (depths_)
-            depths_->pb_put(row, left_, count_, depth.data());
+            m_pixels->pb_put(row, m_left, m_count, colors.data());
+        if (m_depths)
+            m_depths->pb_put(row, m_left, m_count, depth.data());
     }
 
     OilPixel PixelAt(int column, int row)
     {
-        const size_t i = size_t(column - left_);
+        const size_t i = size_t(column - m_left);
         OilPixel pixel;
         pixel.color = &colors[i];
-        pixel.depth = depths_ ? &depth[i] : nullptr;
-        const int top = int((own_selection_ ? colors[i] : selection_[i]) >> 24);
-        pixel.selection = by_selection_ == SelectionKind::ByMask ? 255 - top : top;
-        pixel.grain = has_grain_ ? grain_[i] : 0;
+        pixel.depth = m_depths ? &depth[i] : nullptr;
+        const int top = int((m_own_selection ? colors[i] : m_selection[i]) >> 24);
+        pixel.selection = m_by_selection == SelectionKind::ByMask ? 255 - top : top;
+        pixel.grain = m_has_grain ? m_grain[i] : 0;
         pixel.column = column;
         pixel.row = row;
         return pixel;
@@ -129,19 +129,19 @@ public:
 private:
     static constexpr int mask_byte = 2; // where red lies
 
-    const CBrush& brush_;
-    const int left_, count_;
-    IPictureDatabase *const mask_, *const pixels_, *const depths_;
-    const SelectionKind by_selection_;
-    const bool own_selection_; // the pixels carry it
-    const bool has_grain_;
+    const CBrush& m_brush;
+    const int m_left, m_count;
+    IPictureDatabase *const m_mask, *const m_pixels, *const m_depths;
+    const SelectionKind m_by_selection;
+    const bool m_own_selection; // the pixels carry it
+    const bool m_has_grain;
 
 public:
     std::vector<uint32_t> colors, depth;
 
 private:
-    std::vector<uint32_t> selection_;
-    std::vector<uint8_t> grain_;
+    std::vector<uint32_t> m_selection;
+    std::vector<uint8_t> m_grain;
 };
 
 } // namespace
@@ -155,21 +155,21 @@ bool OilTrail::Painted::Covers(int column, int row) const
 bool OilTrail::IsPainted(int column, int row) const
 {
     return leaves_painted &&
-           std::ranges::any_of(history_, [=](const Painted& painted) { return painted.Covers(column, row); });
+           std::ranges::any_of(m_history, [=](const Painted& painted) { return painted.Covers(column, row); });
 }
 
 void OilTrail::Fill(const Sweep& sweep, const OilRibLine& from, const OilRibLine& to)
 {
     const OilQuad quad(from, to);
     const TNxRect area = quad.Bounds(sweep.brush.target->width, sweep.brush.target->height);
-    current_.spans.clear();
+    m_current.spans.clear();
     if (area.Empty())
         return;
     OilRows rows(sweep.brush, sweep.values, area);
     if (!rows.Touch(area))
         return;
-    current_.first_row = area.top;
-    current_.spans.resize(size_t(area.GetHeight()));
+    m_current.first_row = area.top;
+    m_current.spans.resize(size_t(area.GetHeight()));
     const OilDeposit deposit(sweep.brush, sweep.rib, sweep.values, sweep.part, from.Length(), sweep.number);
 
     for (int row = area.top; row < area.bottom; ++row) {
@@ -188,7 +188,7 @@ void OilTrail::Fill(const Sweep& sweep, const OilRibLine& from, const OilRibLine
         for (int column = cut.first; column < cut.inner_first; ++column)
             if (const float in = float(column) - cut.left_origin; in > 0)
                 paint(column, std::min(in * cut.left_slope, 1.0f), true);
-        Painted::Span& span = current_.spans[size_t(row - area.top)];
+        Painted::Span& span = m_current.spans[size_t(row - area.top)];
         span = {cut.inner_first, cut.inner_end - 1};
         bool any_well = false;
         for (int column = cut.inner_first; column < cut.inner_end; ++column) {
@@ -217,24 +217,24 @@ void OilTrail::Fan(const Sweep& sweep, OilPoint crossing, OilRibLine& line)
         const float whole = line.Length(), share = whole == 0 ? 1 : length / whole;
         return share + (1 - share) * growth;
     };
-    const OilPoint left = line_.left, right = line_.right;
+    const OilPoint left = m_line.left, right = m_line.right;
     if (cross(right - line.right, crossing - line.right) >= 0) {
         const OilPoint middle = 0.5f * (line.right + right);
         if (distance(middle, left) < widest) {
-            Fill(sweep, line_, {left + hardly * (line.right - right), line.right});
+            Fill(sweep, m_line, {left + hardly * (line.right - right), line.right});
             line.left = line.right + share_of(distance(left, line.right)) * (line.left - line.right);
         } else {
-            Fill(sweep, line_, {left + hardly * (middle - right), middle});
+            Fill(sweep, m_line, {left + hardly * (middle - right), middle});
             line = {left, middle};
         }
         return;
     }
     const OilPoint middle = 0.5f * (left + line.left);
     if (distance(right, middle) < widest) {
-        Fill(sweep, line_, {line.left, right + hardly * (line.left - left)});
+        Fill(sweep, m_line, {line.left, right + hardly * (line.left - left)});
         line.right = line.left + share_of(distance(right, line.left)) * (line.right - line.left);
     } else {
-        Fill(sweep, line_, {middle, right + hardly * (middle - left)});
+        Fill(sweep, m_line, {middle, right + hardly * (middle - left)});
         line = {middle, right};
     }
 }
@@ -242,7 +242,7 @@ void OilTrail::Fan(const Sweep& sweep, OilPoint crossing, OilRibLine& line)
 // A brush that grows does so step by step, from the end that continues the old one best.
 void OilTrail::LimitGrowth(OilRibLine& line) const
 {
-    const float length = line.Length(), old_share = length == 0 ? 1 : line_.Length() / length;
+    const float length = line.Length(), old_share = length == 0 ? 1 : m_line.Length() / length;
     const float share = old_share + (1 - old_share) * growth;
     if (!(share <= 0.99f))
         return;
@@ -252,8 +252,8 @@ void OilTrail::LimitGrowth(OilRibLine& line) const
                                      {line.left, line.left + share * way},
                                      {line.left, line.left - share * way}};
     const auto score = [this](const OilRibLine& candidate) {
-        return std::min(distance(candidate.left, line_.left) + distance(candidate.right, line_.right),
-                        distance(candidate.left, line_.right) + distance(candidate.right, line_.left));
+        return std::min(distance(candidate.left, m_line.left) + distance(candidate.right, m_line.right),
+                        distance(candidate.left, m_line.right) + distance(candidate.right, m_line.left));
     };
     line = *std::ranges::min_element(candidates, {}, score);
 }
@@ -261,15 +261,15 @@ void OilTrail::LimitGrowth(OilRibLine& line) const
 void OilTrail::Remember(const OilPoint& direction)
 {
     constexpr size_t longest = 16, always_kept = 4;
-    current_.line = line_;
-    current_.direction = direction;
-    history_.push_front(std::move(current_));
-    current_ = {};
-    if (history_.size() > longest)
-        history_.pop_back();
-    for (size_t i = always_kept; i < history_.size(); ++i)
-        if (turns_back(direction, history_[i].direction))
-            history_.resize(i); // the stroke may cross its own beginning
+    m_current.line = m_line;
+    m_current.direction = direction;
+    m_history.push_front(std::move(m_current));
+    m_current = {};
+    if (m_history.size() > longest)
+        m_history.pop_back();
+    for (size_t i = always_kept; i < m_history.size(); ++i)
+        if (turns_back(direction, m_history[i].direction))
+            m_history.resize(i); // the stroke may cross its own beginning
 }
 
 void OilTrail::SweepTo(const CBrush& brush, const OilRib& rib, const OilValues& values, OilPart part, int number,
@@ -277,20 +277,21 @@ void OilTrail::SweepTo(const CBrush& brush, const OilRib& rib, const OilValues& 
 {
     const Sweep sweep = {brush, rib, values, part, number};
     OilRibLine line = target;
-    const std::optional<OilPoint> crossing = history_.empty() ? std::nullopt : crossing_of(line, history_.front().line);
+    const std::optional<OilPoint> crossing =
+        m_history.empty() ? std::nullopt : crossing_of(line, m_history.front().line);
     if (crossing) {
         Fan(sweep, *crossing, line);
     } else {
         LimitGrowth(line);
-        Fill(sweep, line_, line);
+        Fill(sweep, m_line, line);
     }
 
-    const TNxRect painted = OilQuad(line_, line).Bounds(brush.target->width, brush.target->height);
+    const TNxRect painted = OilQuad(m_line, line).Bounds(brush.target->width, brush.target->height);
     if (!painted.Empty()) {
         const int relief = stroke.paints_depth ? 5 : 0; // its light reaches to the left and down
         dirty.Union({painted.left - 1 - relief, painted.top - 1, painted.right + 1, painted.bottom + 1 + relief});
     }
-    line_ = line;
+    m_line = line;
     Remember(direction);
 }
 

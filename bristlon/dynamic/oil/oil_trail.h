@@ -15,14 +15,14 @@ class OilTrail
 {
 public:
     // The brush stands here, without painting.
-    void MoveTo(const OilRibLine& line) { line_ = line; }
-    const OilRibLine& line() const { return line_; }
+    void MoveTo(const OilRibLine& line) { m_line = line; }
+    const OilRibLine& line() const { return m_line; }
 
     // Paints from where the brush stands to `line`, and grows `dirty` by it. `direction` is that of the stroke.
     void SweepTo(const CBrush& brush, const OilRib& rib, const OilValues& values, OilPart part, int number,
                  const OilRibLine& line, const OilPoint& direction, TNxRect& dirty);
 
-    void Forget() { history_.clear(); }
+    void Forget() { m_history.clear(); }
     bool leaves_painted = false; // pixels that the latest places painted stay as they are
 
 private:
@@ -48,9 +48,9 @@ private:
     void Remember(const OilPoint& direction);
     bool IsPainted(int column, int row) const;
 
-    OilRibLine line_;
-    Painted current_;
-    std::deque<Painted> history_; // newest first
+    OilRibLine m_line;
+    Painted m_current;
+    std::deque<Painted> m_history; // newest first
 };
 
 } // namespace bristlon

@@ -12,9 +12,9 @@ namespace bristlon
 class OilTrails
 {
 public:
-    void Begin(const picture_record* document)
+    void Begin(const PictureRecord* document)
     {
-        copies_ = WrappedCopies(document);
+        m_copies = WrappedCopies(document);
         Forget();
     }
 
@@ -22,7 +22,7 @@ public:
     {
         ForCopies([&](OilTrail& trail, const OilPoint& step) { trail.MoveTo(line.Moved(step)); });
     }
-    const OilRibLine& line() const { return trails_.front().line(); }
+    const OilRibLine& line() const { return m_trails.front().line(); }
 
     void SweepTo(const CBrush& brush, const OilRib& rib, const OilValues& values, OilPart part, int number,
                  const OilRibLine& line, const OilPoint& direction, TNxRect& dirty)
@@ -34,12 +34,12 @@ public:
 
     void Forget()
     {
-        for (OilTrail& trail : trails_)
+        for (OilTrail& trail : m_trails)
             trail.Forget();
     }
     void LeavePainted(bool leave)
     {
-        for (OilTrail& trail : trails_)
+        for (OilTrail& trail : m_trails)
             trail.leaves_painted = leave;
     }
 
@@ -47,13 +47,13 @@ private:
     template <class Visit>
     void ForCopies(const Visit& visit)
     {
-        OilTrail* trail = trails_.data();
-        for (const WrappedCopies::Step& step : copies_)
+        OilTrail* trail = m_trails.data();
+        for (const WrappedCopies::Step& step : m_copies)
             visit(*trail++, OilPoint{float(step.h), float(step.v)});
     }
 
-    WrappedCopies copies_{nullptr};
-    std::array<OilTrail, WrappedCopies::most> trails_;
+    WrappedCopies m_copies{nullptr};
+    std::array<OilTrail, WrappedCopies::most> m_trails;
 };
 
 } // namespace bristlon

@@ -101,28 +101,28 @@ class BackEnd : public ScreenBackEnd
 {
 public:
     explicit BackEnd(Connection opened)
-        : connection(opened),
-          frame(connection),
-          manager(connection),
-          profiles(connection),
-          keyboard(connection),
-          pens(connection),
-          clipboard(connection),
-          drops(connection),
-          wake_up(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC))
+        : m_connection(opened),
+          m_frame(m_connection),
+          m_manager(m_connection),
+          m_profiles(m_connection),
+          m_keyboard(m_connection),
+          m_pens(m_connection),
+          m_clipboard(m_connection),
+          m_drops(m_connection),
+          m_wake_up(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC))
     {
         XWindowAttributes attributes;
-        XGetWindowAttributes(connection.display, connection.window, &attributes);
-        size = {attributes.width, attributes.height};
-        frame.Resize(size.cx, size.cy);
+        XGetWindowAttributes(m_connection.display, m_connection.window, &attributes);
+        m_size = {attributes.width, attributes.height};
+        m_frame.Resize(m_size.cx, m_size.cy);
         SelectPointerEvents();
     }
 
     void FetchInput() override
     {
-        while (XPending(connection.display)) {
+        while (XPending(m_connection.display)) {
             XEvent event;
-            XNextEvent(connection.display, &event);
+            XNextEvent(m_connection.display, &event);
             if (!XFilterEvent(&event, 0))
                 Take(event);
         }
@@ -130,109 +130,109 @@ public:
 
     void Wait(int milliseconds) override
     {
-        if (XPending(connection.display))
+        if (XPending(m_connection.display))
             return;
-        pollfd sources[] = {{ConnectionNumber(connection.display), POLLIN, 0}, {wake_up, POLLIN, 0}};
+        pollfd sources[] = {{ConnectionNumber(m_connection.display), POLLIN, 0}, {m_wake_up, POLLIN, 0}};
         poll(sources, 2, milliseconds);
         uint64_t count;
-        [[maybe_unused]] const ssize_t emptied = read(wake_up, &count, sizeof count);
+        [[maybe_unused]] const ssize_t emptied = read(m_wake_up, &count, sizeof count);
     }
 
     void WakeUp() override
     {
         const uint64_t one = 1;
-        [[maybe_unused]] const ssize_t written = write(wake_up, &one, sizeof one);
+        [[maybe_unused]] const ssize_t written = write(m_wake_up, &one, sizeof one);
     }
 
-    SIZE Size() override { return size; }
+    SIZE Size() override { return m_size; }
     SIZE DisplaySize() override
     {
-        const RECT area = work_area(connection);
+        const RECT area = work_area(m_connection);
         return {area.right - area.left, area.bottom - area.top};
     }
     Surface Frame() override
     {
-        frame.Resize(size.cx, size.cy); // there may have been no memory for it
-        return frame.Pixels();
+        m_frame.Resize(m_size.cx, m_size.cy); // there may have been no memory for it
+        return m_frame.Pixels();
     }
-    void Present(std::span<const RECT> parts) override { frame.Show(parts); }
+    void Present(std::span<const RECT> parts) override { m_frame.Show(parts); }
 
     std::vector<MonitorInfo> Monitors() override
     {
-        if (monitors.empty())
-            monitors = monitors_under(connection, {0, 0, size.cx, size.cy}, profiles);
-        return monitors;
+        if (m_monitors.empty())
+            m_monitors = monitors_under(m_connection, {0, 0, m_size.cx, m_size.cy}, m_profiles);
+        return m_monitors;
     }
 
-    double PixelsPerInch() override { return pixels_per_inch(connection); }
+    double PixelsPerInch() override { return pixels_per_inch(m_connection); }
     bool ShiftIsHeld() override
     {
         Window root = 0, child = 0;
         int place[4] = {};
         unsigned int held = 0;
-        XQueryPointer(connection.display, connection.root, &root, &child, &place[0], &place[1], &place[2], &place[3],
-                      &held);
+        XQueryPointer(m_connection.display, m_connection.root, &root, &child, &place[0], &place[1], &place[2],
+                      &place[3], &held);
         return held & ShiftMask;
     }
 
     void SetCursor(const NativeCursor* shape) override
     {
-        const Cursor cursor = make_cursor(connection, shape);
-        XDefineCursor(connection.display, connection.window, cursor);
-        XFreeCursor(connection.display, cursor); // the window still holds it
-        XFlush(connection.display);
+        const Cursor cursor = make_cursor(m_connection, shape);
+        XDefineCursor(m_connection.display, m_connection.window, cursor);
+        XFreeCursor(m_connection.display, cursor); // the window still holds it
+        XFlush(m_connection.display);
     }
 
-    void SetTitle(const std::wstring& title) override { manager.SetTitle(title); }
-    void SetIcon(const Surface& icon) override { manager.SetIcon(icon); }
-    void SetProgress(int percent) override { manager.SetProgress(percent); }
+    void SetTitle(const std::wstring& title) override { m_manager.SetTitle(title); }
+    void SetIcon(const Surface& icon) override { m_manager.SetIcon(icon); }
+    void SetProgress(int percent) override { m_manager.SetProgress(percent); }
     void ShowSplash(const Surface* picture) override
     {
         if (!picture)
-            splash.reset();
-        else if (!splash)
-            splash.emplace(connection, picture->width, picture->height);
+            m_splash.reset();
+        else if (!m_splash)
+            m_splash.emplace(m_connection, picture->width, picture->height);
         if (picture)
-            splash->Show(*picture);
+            m_splash->Show(*picture);
     }
-    void SetMinimumSize(int32_t width, int32_t height) override { manager.SetMinimumSize(width, height); }
-    RECT PlaceOnMonitors() override { return manager.Place(); }
-    bool SetPlaceOnMonitors(const RECT& place) override { return manager.SetPlace(place); }
-    void SetMaximized(bool maximized) override { manager.SetMaximized(maximized); }
-    void SetFramed(bool framed) override { manager.SetFramed(framed); }
-    void SetMinimized(bool minimized) override { manager.SetMinimized(minimized); }
-    bool IsMaximized() override { return manager.IsMaximized(); }
-    void BringToFront() override { manager.BringToFront(); }
-    void Beep() override { XBell(connection.display, 0); }
+    void SetMinimumSize(int32_t width, int32_t height) override { m_manager.SetMinimumSize(width, height); }
+    RECT PlaceOnMonitors() override { return m_manager.Place(); }
+    bool SetPlaceOnMonitors(const RECT& place) override { return m_manager.SetPlace(place); }
+    void SetMaximized(bool maximized) override { m_manager.SetMaximized(maximized); }
+    void SetFramed(bool framed) override { m_manager.SetFramed(framed); }
+    void SetMinimized(bool minimized) override { m_manager.SetMinimized(minimized); }
+    bool IsMaximized() override { return m_manager.IsMaximized(); }
+    void BringToFront() override { m_manager.BringToFront(); }
+    void Beep() override { XBell(m_connection.display, 0); }
 
     void SetSize(int32_t width, int32_t height) override
     {
-        XResizeWindow(connection.display, connection.window, unsigned(width), unsigned(height));
+        XResizeWindow(m_connection.display, m_connection.window, unsigned(width), unsigned(height));
     }
 
     void ShowDesktop(bool show) override
     {
         if (show)
-            XMapWindow(connection.display, connection.window);
+            XMapWindow(m_connection.display, m_connection.window);
         else
-            XUnmapWindow(connection.display, connection.window);
-        XFlush(connection.display);
+            XUnmapWindow(m_connection.display, m_connection.window);
+        XFlush(m_connection.display);
     }
 
-    ClipboardContents ReadClipboard(bool text, bool picture) override { return clipboard.Read(text, picture); }
-    void OfferClipboard(ClipboardContents contents) override { clipboard.Offer(std::move(contents)); }
-    void HandClipboardOver() override { clipboard.HandOver(); }
-    bool ClipboardIsWanted() override { return clipboard.IsWanted(); }
+    ClipboardContents ReadClipboard(bool text, bool picture) override { return m_clipboard.Read(text, picture); }
+    void OfferClipboard(ClipboardContents contents) override { m_clipboard.Offer(std::move(contents)); }
+    void HandClipboardOver() override { m_clipboard.HandOver(); }
+    bool ClipboardIsWanted() override { return m_clipboard.IsWanted(); }
     uint32_t ClipboardChanges() override
     {
         FetchInput();
-        return clipboard.Changes();
+        return m_clipboard.Changes();
     }
 
 private:
     void SelectPointerEvents()
     {
-        if (!pens.Available())
+        if (!m_pens.Available())
             return;
         unsigned char pointer[XIMaskLen(XI_LASTEVENT)]{}, devices[XIMaskLen(XI_LASTEVENT)]{};
         for (const int type : {XI_Motion, XI_ButtonPress, XI_ButtonRelease, XI_TouchBegin, XI_TouchUpdate, XI_TouchEnd})
@@ -241,19 +241,19 @@ private:
         XISetMask(devices, XI_DeviceChanged);
         XISetMask(devices, XI_PropertyEvent);
         XIEventMask masks[] = {{XIAllMasterDevices, sizeof pointer, pointer}, {XIAllDevices, sizeof devices, devices}};
-        XISelectEvents(connection.display, connection.window, masks, 2);
+        XISelectEvents(m_connection.display, m_connection.window, masks, 2);
     }
 
     // The server's time by our clock. Most servers count by the same one.
     uint32_t LocalTime(Time time)
     {
         const uint32_t now = uint32_t(clock_milliseconds());
-        if (!clocks_compared) {
-            clocks_compared = true;
+        if (!m_clocks_compared) {
+            m_clocks_compared = true;
             const uint32_t ahead = now - uint32_t(time);
-            time_difference = ahead < same_clock ? 0 : ahead;
+            m_time_difference = ahead < same_clock ? 0 : ahead;
         }
-        return uint32_t(time) + time_difference;
+        return uint32_t(time) + m_time_difference;
     }
 
     void Post(Kind kind, Time time, int key = 0, int amount = 0, std::wstring text = {})
@@ -261,7 +261,7 @@ private:
         ScreenInput input;
         input.kind = kind;
         input.time = time ? LocalTime(time) : uint32_t(clock_milliseconds());
-        input.place = pointer;
+        input.place = m_pointer;
         input.key = key;
         input.amount = amount;
         input.text = std::move(text);
@@ -271,21 +271,21 @@ private:
     void Take(const XEvent& event)
     {
         std::optional<ScreenInput> dropped;
-        if (frame.TakeEvent(event) || clipboard.TakeEvent(event) || manager.AnswerPing(event))
+        if (m_frame.TakeEvent(event) || m_clipboard.TakeEvent(event) || m_manager.AnswerPing(event))
             return;
-        if (drops.TakeEvent(event, &dropped)) {
+        if (m_drops.TakeEvent(event, &dropped)) {
             if (dropped)
                 post_screen_input(std::move(*dropped));
             return;
         }
-        if (auto sample = pens.Proximity(event)) {
+        if (auto sample = m_pens.Proximity(event)) {
             sample->time = LocalTime(sample->time);
             if (sample->near)
                 EndPalms(sample->time);
             post_pen_sample(*sample);
             return;
         }
-        if (manager.IsCloseRequest(event))
+        if (m_manager.IsCloseRequest(event))
             Post(Kind::Close, 0);
         else
             TakePlain(event);
@@ -305,7 +305,7 @@ private:
         case FocusOut:
             if (event.xfocus.mode != NotifyGrab && event.xfocus.mode != NotifyUngrab &&
                 event.xfocus.detail != NotifyPointer) {
-                keyboard.SetFocus(event.type == FocusIn);
+                m_keyboard.SetFocus(event.type == FocusIn);
                 Post(Kind::Activate, 0, 0, event.type == FocusIn);
             } else if (event.type == FocusIn && event.xfocus.mode == NotifyUngrab) {
                 LetKeysGo();
@@ -316,7 +316,7 @@ private:
             LookAtMonitors(); // the window may lie elsewhere
             break;
         case PropertyNotify:
-            if (profiles.HaveChanged(event))
+            if (m_profiles.HaveChanged(event))
                 LookAtMonitors();
             break;
         case Expose: {
@@ -325,7 +325,7 @@ private:
             break;
         }
         case ClientMessage: // other programs give orders by their names
-            Post(Kind::Order, 0, 0, 0, connection.NameOf(event.xclient.message_type));
+            Post(Kind::Order, 0, 0, 0, m_connection.NameOf(event.xclient.message_type));
             break;
         case MappingNotify: {
             XEvent mapping = event;
@@ -339,18 +339,18 @@ private:
 
     void TakeSize(SIZE now)
     {
-        if (now.cx == size.cx && now.cy == size.cy)
+        if (now.cx == m_size.cx && now.cy == m_size.cy)
             return;
-        size = now;
-        frame.Resize(size.cx, size.cy);
-        redraw_screen({0, 0, size.cx, size.cy});
+        m_size = now;
+        m_frame.Resize(m_size.cx, m_size.cy);
+        redraw_screen({0, 0, m_size.cx, m_size.cy});
         Post(Kind::Resize, 0);
     }
 
     // Whoever draws for a monitor must know when another one shows the window, or when its colours change.
     void LookAtMonitors()
     {
-        const std::vector<MonitorInfo> before = std::exchange(monitors, {});
+        const std::vector<MonitorInfo> before = std::exchange(m_monitors, {});
         const std::vector<MonitorInfo> now = Monitors();
         const bool one_as_before =
             before.size() == 1 && now.size() == 1 && before.front().profile_path == now.front().profile_path;
@@ -360,17 +360,17 @@ private:
 
     void TakeKey(const XKeyEvent& event)
     {
-        const int key = keyboard.Code(event);
+        const int key = m_keyboard.Code(event);
         if (key == 0)
             return;
         const bool down = event.type == KeyPress;
-        Post(down ? Kind::KeyDown : Kind::KeyUp, event.time, key, 0, down ? keyboard.Text(event) : std::wstring());
+        Post(down ? Kind::KeyDown : Kind::KeyUp, event.time, key, 0, down ? m_keyboard.Text(event) : std::wstring());
     }
 
     // A shortcut of the window manager, or a menu of another program, heard of releases in our place.
     void LetKeysGo()
     {
-        const std::set<int> held = keyboard.Held();
+        const std::set<int> held = m_keyboard.Held();
         for (int key = VK_MBUTTON + 1; key < 256; ++key)
             if (screen_keys()[key] & 0x80 && !held.contains(key))
                 Post(Kind::KeyUp, 0, key);
@@ -379,25 +379,25 @@ private:
     void TakePointer(const XEvent& event)
     {
         XGenericEventCookie cookie = event.xcookie;
-        if (cookie.extension != pens.Opcode() || !XGetEventData(connection.display, &cookie))
+        if (cookie.extension != m_pens.Opcode() || !XGetEventData(m_connection.display, &cookie))
             return;
         if (cookie.evtype == XI_HierarchyChanged)
-            pens.ForgetRemoved(*static_cast<const XIHierarchyEvent*>(cookie.data));
+            m_pens.ForgetRemoved(*static_cast<const XIHierarchyEvent*>(cookie.data));
         const bool changed = cookie.evtype == XI_DeviceChanged && // not when a hand goes from one device to another
                              static_cast<const XIDeviceChangedEvent*>(cookie.data)->reason == XIDeviceChange;
         if (cookie.evtype == XI_HierarchyChanged || changed)
-            pens.Forget();
+            m_pens.Forget();
         else if (cookie.evtype == XI_PropertyEvent)
             TakeProperty(*static_cast<const XIPropertyEvent*>(cookie.data));
         else if (cookie.evtype >= XI_ButtonPress && cookie.evtype <= XI_TouchEnd)
             TakeDevice(*static_cast<const XIDeviceEvent*>(cookie.data));
-        XFreeEventData(connection.display, &cookie);
+        XFreeEventData(m_connection.display, &cookie);
     }
 
     void TakeProperty(const XIPropertyEvent& event)
     {
         if (event.what != XIPropertyDeleted) // with the device
-            pens.SeePen(event.deviceid);
+            m_pens.SeePen(event.deviceid);
     }
 
     void TakeDevice(const XIDeviceEvent& event)
@@ -409,15 +409,15 @@ private:
         const bool press = event.evtype == XI_ButtonPress;
         const bool wheel = (press || event.evtype == XI_ButtonRelease) && event.detail >= 4 && event.detail <= 7;
         if (wheel) {
-            pointer = {int32_t(std::floor(event.event_x)), int32_t(std::floor(event.event_y))};
+            m_pointer = {int32_t(std::floor(event.event_x)), int32_t(std::floor(event.event_y))};
             if (press && event.detail <= 5)
                 Post(Kind::Wheel, event.time, 0, event.detail == 4 ? wheel_step : -wheel_step);
             return;
         }
-        std::optional<PenSample> sample = pens.Sample(event);
+        std::optional<PenSample> sample = m_pens.Sample(event);
         if (!sample)
             return;
-        pointer = {int32_t(std::floor(sample->x)), int32_t(std::floor(sample->y))};
+        m_pointer = {int32_t(std::floor(sample->x)), int32_t(std::floor(sample->y))};
         sample->time = LocalTime(event.time);
         post_pen_sample(*sample);
         if (event.evtype == XI_Motion)
@@ -428,7 +428,7 @@ private:
 
     void EndPalms(uint32_t time)
     {
-        for (auto& [finger, place] : pens.TakePalms()) {
+        for (auto& [finger, place] : m_pens.TakePalms()) {
             place.time = time;
             place.down = false;
             post_finger({FingerChange::Phase::Up, finger, place, true});
@@ -438,7 +438,7 @@ private:
     void TakeFinger(const XIDeviceEvent& event)
     {
         using Phase = FingerChange::Phase;
-        std::optional<PenSample> sample = pens.Sample(event);
+        std::optional<PenSample> sample = m_pens.Sample(event);
         if (!sample)
             return;
         sample->time = LocalTime(event.time);
@@ -446,24 +446,24 @@ private:
                             : event.evtype == XI_TouchEnd ? Phase::Up
                                                           : Phase::Move;
         post_finger({phase, event.detail, *sample});
-        pointer = screen_pointer();
+        m_pointer = screen_pointer();
     }
 
-    const Connection connection;
-    class Frame frame;
-    WindowManager manager;
-    std::optional<Splash> splash;
-    MonitorProfiles profiles;
-    std::vector<MonitorInfo> monitors; // under the window; empty: not asked yet
-    Keyboard keyboard;
-    Pens pens;
-    Clipboard clipboard;
-    FileDrops drops;
-    int wake_up;
-    SIZE size{};
-    POINT pointer{};
-    bool clocks_compared = false;
-    uint32_t time_difference = 0;
+    const Connection m_connection;
+    class Frame m_frame;
+    WindowManager m_manager;
+    std::optional<Splash> m_splash;
+    MonitorProfiles m_profiles;
+    std::vector<MonitorInfo> m_monitors; // under the window; empty: not asked yet
+    Keyboard m_keyboard;
+    Pens m_pens;
+    Clipboard m_clipboard;
+    FileDrops m_drops;
+    int m_wake_up;
+    SIZE m_size{};
+    POINT m_pointer{};
+    bool m_clocks_compared = false;
+    uint32_t m_time_difference = 0;
 };
 } // namespace
 } // namespace x11

@@ -48,17 +48,17 @@ std::vector<std::wstring> paths_of_uri_list(std::string_view list)
 }
 
 FileDrops::FileDrops(const Connection& connection)
-    : connection(connection),
-      enter(connection.Intern("XdndEnter")),
-      position(connection.Intern("XdndPosition")),
-      status(connection.Intern("XdndStatus")),
-      leave(connection.Intern("XdndLeave")),
-      drop(connection.Intern("XdndDrop")),
-      finished(connection.Intern("XdndFinished")),
-      action_copy(connection.Intern("XdndActionCopy")),
-      selection(connection.Intern("XdndSelection")),
-      uri_list(connection.Intern("text/uri-list")),
-      transfer_property(connection.Intern("DROP_TRANSFER"))
+    : m_connection(connection),
+      m_enter(connection.Intern("XdndEnter")),
+      m_position(connection.Intern("XdndPosition")),
+      m_status(connection.Intern("XdndStatus")),
+      m_leave(connection.Intern("XdndLeave")),
+      m_drop(connection.Intern("XdndDrop")),
+      m_finished(connection.Intern("XdndFinished")),
+      m_action_copy(connection.Intern("XdndActionCopy")),
+      m_selection(connection.Intern("XdndSelection")),
+      m_uri_list(connection.Intern("text/uri-list")),
+      m_transfer_property(connection.Intern("DROP_TRANSFER"))
 {
     XChangeProperty(connection.display, connection.window, connection.Intern("XdndAware"), XA_ATOM, 32, PropModeReplace,
                     reinterpret_cast<const uint8_t*>(&protocol_version), 1);
@@ -69,43 +69,43 @@ void FileDrops::AnswerPosition(const XClientMessageEvent& event)
     const long packed = event.data.l[2];
     Window child;
     int x = 0, y = 0;
-    XTranslateCoordinates(connection.display, connection.root, connection.window, int(packed >> 16 & 0xFFFF),
+    XTranslateCoordinates(m_connection.display, m_connection.root, m_connection.window, int(packed >> 16 & 0xFFFF),
                           int(packed & 0xFFFF), &x, &y, &child);
-    place = {x, y};
+    m_place = {x, y};
     XEvent answer{};
     answer.xclient.type = ClientMessage;
-    answer.xclient.window = source;
-    answer.xclient.message_type = status;
+    answer.xclient.window = m_source;
+    answer.xclient.message_type = m_status;
     answer.xclient.format = 32;
-    answer.xclient.data.l[0] = long(connection.window);
-    answer.xclient.data.l[1] = offers_files;
-    answer.xclient.data.l[4] = offers_files ? long(action_copy) : 0;
-    XSendEvent(connection.display, source, 0, 0, &answer);
+    answer.xclient.data.l[0] = long(m_connection.window);
+    answer.xclient.data.l[1] = m_offers_files;
+    answer.xclient.data.l[4] = m_offers_files ? long(m_action_copy) : 0;
+    XSendEvent(m_connection.display, m_source, 0, 0, &answer);
 }
 
 void FileDrops::Finish(bool accepted)
 {
     XEvent answer{};
     answer.xclient.type = ClientMessage;
-    answer.xclient.window = source;
-    answer.xclient.message_type = finished;
+    answer.xclient.window = m_source;
+    answer.xclient.message_type = m_finished;
     answer.xclient.format = 32;
-    answer.xclient.data.l[0] = long(connection.window);
+    answer.xclient.data.l[0] = long(m_connection.window);
     answer.xclient.data.l[1] = accepted;
-    answer.xclient.data.l[2] = accepted ? long(action_copy) : 0;
-    XSendEvent(connection.display, source, 0, 0, &answer);
-    XFlush(connection.display);
-    source = 0;
+    answer.xclient.data.l[2] = accepted ? long(m_action_copy) : 0;
+    XSendEvent(m_connection.display, m_source, 0, 0, &answer);
+    XFlush(m_connection.display);
+    m_source = 0;
 }
 
 bool FileDrops::TakeEvent(const XEvent& event, std::optional<ScreenInput>* input)
 {
-    if (event.type == SelectionNotify && event.xselection.selection == selection) {
-        const Property list = read_property(connection, connection.window, transfer_property, true);
+    if (event.type == SelectionNotify && event.xselection.selection == m_selection) {
+        const Property list = read_property(m_connection, m_connection.window, m_transfer_property, true);
         ScreenInput dropped;
         dropped.kind = ScreenInput::Kind::Drop;
         dropped.time = uint32_t(event.xselection.time);
-        dropped.place = place;
+        dropped.place = m_place;
         dropped.paths = paths_of_uri_list({reinterpret_cast<const char*>(list.bytes.data()), list.bytes.size()});
         Finish(!dropped.paths.empty());
         if (!dropped.paths.empty())
@@ -115,24 +115,24 @@ bool FileDrops::TakeEvent(const XEvent& event, std::optional<ScreenInput>* input
     if (event.type != ClientMessage)
         return false;
     const XClientMessageEvent& message = event.xclient;
-    if (message.message_type == enter) {
-        source = Window(message.data.l[0]);
-        offers_files = false;
+    if (message.message_type == m_enter) {
+        m_source = Window(message.data.l[0]);
+        m_offers_files = false;
         for (int i = 2; i < 5; ++i)
-            offers_files |= Atom(message.data.l[i]) == uri_list;
+            m_offers_files |= Atom(message.data.l[i]) == m_uri_list;
         if (message.data.l[1] & 1) { // more than three types
-            const Property types = read_property(connection, source, connection.Intern("XdndTypeList"));
+            const Property types = read_property(m_connection, m_source, m_connection.Intern("XdndTypeList"));
             for (size_t i = 0; i + 4 <= types.bytes.size(); i += 4)
-                offers_files |= *reinterpret_cast<const uint32_t*>(&types.bytes[i]) == uri_list;
+                m_offers_files |= *reinterpret_cast<const uint32_t*>(&types.bytes[i]) == m_uri_list;
         }
-    } else if (message.message_type == position) {
-        source = Window(message.data.l[0]);
+    } else if (message.message_type == m_position) {
+        m_source = Window(message.data.l[0]);
         AnswerPosition(message);
-    } else if (message.message_type == leave) {
-        source = 0;
-    } else if (message.message_type == drop) {
-        if (offers_files)
-            XConvertSelection(connection.display, selection, uri_list, transfer_property, connection.window,
+    } else if (message.message_type == m_leave) {
+        m_source = 0;
+    } else if (message.message_type == m_drop) {
+        if (m_offers_files)
+            XConvertSelection(m_connection.display, m_selection, m_uri_list, m_transfer_property, m_connection.window,
                               Time(message.data.l[2]));
         else
             Finish(false);

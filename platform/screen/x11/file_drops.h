@@ -20,11 +20,12 @@ private:
     void AnswerPosition(const XClientMessageEvent& event);
     void Finish(bool accepted);
 
-    const Connection& connection;
-    Atom enter, position, status, leave, drop, finished, action_copy, selection, uri_list, transfer_property;
-    Window source = 0;
-    bool offers_files = false;
-    POINT place{};
+    const Connection& m_connection;
+    Atom m_enter, m_position, m_status, m_leave, m_drop, m_finished, m_action_copy, m_selection, m_uri_list,
+        m_transfer_property;
+    Window m_source = 0;
+    bool m_offers_files = false;
+    POINT m_place{};
 };
 
 // The local paths of a list of addresses, one a line.

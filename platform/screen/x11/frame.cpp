@@ -32,78 +32,78 @@ bool attach(Display* display, XShmSegmentInfo* segment)
 } // namespace
 
 Frame::Frame(const Connection& connection)
-    : connection(connection), context(XCreateGC(connection.display, connection.window, 0, nullptr))
+    : m_connection(connection), m_context(XCreateGC(connection.display, connection.window, 0, nullptr))
 {
     if (XShmQueryExtension(connection.display))
-        completion_event = XShmGetEventBase(connection.display) + ShmCompletion;
+        m_completion_event = XShmGetEventBase(connection.display) + ShmCompletion;
 }
 
 Frame::~Frame()
 {
     Drop();
-    XFreeGC(connection.display, context);
+    XFreeGC(m_connection.display, m_context);
 }
 
 void Frame::Drop()
 {
-    if (!image)
+    if (!m_image)
         return;
-    if (segment.shmaddr) {
-        XShmDetach(connection.display, &segment);
-        XSync(connection.display, 0);
-        shmdt(segment.shmaddr);
-        segment = {};
+    if (m_segment.shmaddr) {
+        XShmDetach(m_connection.display, &m_segment);
+        XSync(m_connection.display, 0);
+        shmdt(m_segment.shmaddr);
+        m_segment = {};
     }
-    image->data = nullptr; // the pixels are not the image's
-    XDestroyImage(image);
-    image = nullptr;
-    plain.reset();
-    pending = 0;
+    m_image->data = nullptr; // the pixels are not the image's
+    XDestroyImage(m_image);
+    m_image = nullptr;
+    m_plain.reset();
+    m_pending = 0;
 }
 
 bool Frame::MakeShared(int32_t width, int32_t height)
 {
-    if (completion_event < 0)
+    if (m_completion_event < 0)
         return false;
-    image = XShmCreateImage(connection.display, connection.visual, unsigned(connection.depth), ZPixmap, nullptr,
-                            &segment, unsigned(width), unsigned(height));
-    if (!image)
+    m_image = XShmCreateImage(m_connection.display, m_connection.visual, unsigned(m_connection.depth), ZPixmap, nullptr,
+                              &m_segment, unsigned(width), unsigned(height));
+    if (!m_image)
         return false;
-    segment.shmid = shmget(IPC_PRIVATE, size_t(image->bytes_per_line) * size_t(height), IPC_CREAT | 0600);
+    m_segment.shmid = shmget(IPC_PRIVATE, size_t(m_image->bytes_per_line) * size_t(height), IPC_CREAT | 0600);
     void* const nowhere = reinterpret_cast<void*>(-1);
-    void* const address = segment.shmid < 0 ? nowhere : shmat(segment.shmid, nullptr, 0);
+    void* const address = m_segment.shmid < 0 ? nowhere : shmat(m_segment.shmid, nullptr, 0);
     bool attached = false;
     if (address != nowhere) {
-        segment.shmaddr = image->data = static_cast<char*>(address);
-        attached = attach(connection.display, &segment);
+        m_segment.shmaddr = m_image->data = static_cast<char*>(address);
+        attached = attach(m_connection.display, &m_segment);
     }
-    if (segment.shmid >= 0)
-        shmctl(segment.shmid, IPC_RMID, nullptr); // goes with its last user
+    if (m_segment.shmid >= 0)
+        shmctl(m_segment.shmid, IPC_RMID, nullptr); // goes with its last user
     if (attached)
         return true;
     if (address != nowhere) {
         shmdt(address);
-        completion_event = -1; // the server refuses it for good
+        m_completion_event = -1; // the server refuses it for good
     }
-    segment = {};
-    image->data = nullptr;
-    XDestroyImage(image);
-    image = nullptr;
+    m_segment = {};
+    m_image->data = nullptr;
+    XDestroyImage(m_image);
+    m_image = nullptr;
     return false;
 }
 
 void Frame::MakePlain(int32_t width, int32_t height)
 {
-    plain.reset(new (std::nothrow) uint32_t[size_t(width) * size_t(height)]());
-    if (!plain)
+    m_plain.reset(new (std::nothrow) uint32_t[size_t(width) * size_t(height)]());
+    if (!m_plain)
         return;
-    image = XCreateImage(connection.display, connection.visual, unsigned(connection.depth), ZPixmap, 0,
-                         reinterpret_cast<char*>(plain.get()), unsigned(width), unsigned(height), 32, 0);
+    m_image = XCreateImage(m_connection.display, m_connection.visual, unsigned(m_connection.depth), ZPixmap, 0,
+                           reinterpret_cast<char*>(m_plain.get()), unsigned(width), unsigned(height), 32, 0);
 }
 
 void Frame::Resize(int32_t width, int32_t height)
 {
-    if (image && image->width == width && image->height == height)
+    if (m_image && m_image->width == width && m_image->height == height)
         return;
     Drop();
     if (!MakeShared(width, height))
@@ -112,19 +112,19 @@ void Frame::Resize(int32_t width, int32_t height)
 
 Surface Frame::Pixels()
 {
-    while (pending > 0) {
+    while (m_pending > 0) {
         XEvent event;
         XIfEvent(
-            connection.display, &event,
+            m_connection.display, &event,
             [](Display*, XEvent* candidate, XPointer type) {
                 return int(candidate->type == *reinterpret_cast<int*>(type));
             },
-            reinterpret_cast<XPointer>(&completion_event));
-        --pending;
+            reinterpret_cast<XPointer>(&m_completion_event));
+        --m_pending;
     }
-    if (!image)
+    if (!m_image)
         return {};
-    return {image->width, image->height, image->bytes_per_line / 4, reinterpret_cast<uint32_t*>(image->data)};
+    return {m_image->width, m_image->height, m_image->bytes_per_line / 4, reinterpret_cast<uint32_t*>(m_image->data)};
 }
 
 void Frame::Show(std::span<const RECT> parts)
@@ -132,23 +132,23 @@ void Frame::Show(std::span<const RECT> parts)
     for (const RECT& part : parts) {
         const unsigned width = unsigned(part.right - part.left), height = unsigned(part.bottom - part.top);
         const bool last = &part == &parts.back();
-        if (segment.shmaddr)
-            XShmPutImage(connection.display, connection.window, context, image, part.left, part.top, part.left,
+        if (m_segment.shmaddr)
+            XShmPutImage(m_connection.display, m_connection.window, m_context, m_image, part.left, part.top, part.left,
                          part.top, width, height, last);
         else
-            XPutImage(connection.display, connection.window, context, image, part.left, part.top, part.left, part.top,
-                      width, height);
+            XPutImage(m_connection.display, m_connection.window, m_context, m_image, part.left, part.top, part.left,
+                      part.top, width, height);
     }
-    if (segment.shmaddr && !parts.empty())
-        ++pending;
-    XFlush(connection.display);
+    if (m_segment.shmaddr && !parts.empty())
+        ++m_pending;
+    XFlush(m_connection.display);
 }
 
 bool Frame::TakeEvent(const XEvent& event)
 {
-    if (event.type != completion_event)
+    if (event.type != m_completion_event)
         return false;
-    pending = std::max(0, pending - 1);
+    m_pending = std::max(0, m_pending - 1);
     return true;
 }
 } // namespace x11

@@ -30,12 +30,12 @@ private:
     void MakePlain(int32_t width, int32_t height);
     void Drop();
 
-    const Connection& connection;
-    GC context;
-    XImage* image = nullptr;
-    XShmSegmentInfo segment{};
-    std::unique_ptr<uint32_t[]> plain;
-    int completion_event = -1;
-    int pending = 0; // frames that the server still reads
+    const Connection& m_connection;
+    GC m_context;
+    XImage* m_image = nullptr;
+    XShmSegmentInfo m_segment{};
+    std::unique_ptr<uint32_t[]> m_plain;
+    int m_completion_event = -1;
+    int m_pending = 0; // frames that the server still reads
 };
 } // namespace x11

@@ -104,11 +104,11 @@ bool is_digit(KeySym symbol)
 }
 } // namespace
 
-Keyboard::Keyboard(const Connection& connection) : connection(connection)
+Keyboard::Keyboard(const Connection& connection) : m_connection(connection)
 {
     XkbSetDetectableAutoRepeat(connection.display, 1, nullptr);
     UseMethod(chosen_method);
-    if (!method)
+    if (!m_method)
         WaitForMethod();
 }
 
@@ -120,32 +120,32 @@ Keyboard::~Keyboard()
 void Keyboard::UseMethod(const char* modifiers)
 {
     XSetLocaleModifiers(modifiers);
-    method = XOpenIM(connection.display, nullptr, nullptr, nullptr);
-    if (!method)
+    m_method = XOpenIM(m_connection.display, nullptr, nullptr, nullptr);
+    if (!m_method)
         return;
     XIMCallback ends = {XPointer(this), MethodEnds};
-    XSetIMValues(method, XNDestroyCallback, &ends, nullptr);
-    context = XCreateIC(method, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow, connection.window,
-                        XNFocusWindow, connection.window, nullptr);
-    if (context && has_focus)
-        XSetICFocus(context);
+    XSetIMValues(m_method, XNDestroyCallback, &ends, nullptr);
+    m_context = XCreateIC(m_method, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow,
+                          m_connection.window, XNFocusWindow, m_connection.window, nullptr);
+    if (m_context && m_has_focus)
+        XSetICFocus(m_context);
 }
 
 void Keyboard::CloseMethod()
 {
-    if (context)
-        XDestroyIC(context);
-    if (method)
-        XCloseIM(method);
-    context = nullptr;
-    method = nullptr;
+    if (m_context)
+        XDestroyIC(m_context);
+    if (m_method)
+        XCloseIM(m_method);
+    m_context = nullptr;
+    m_method = nullptr;
 }
 
 void Keyboard::WaitForMethod()
 {
     UseMethod(accents_only);
     XSetLocaleModifiers(chosen_method);
-    XRegisterIMInstantiateCallback(connection.display, nullptr, nullptr, nullptr, MethodBegins, XPointer(this));
+    XRegisterIMInstantiateCallback(m_connection.display, nullptr, nullptr, nullptr, MethodBegins, XPointer(this));
 }
 
 void Keyboard::MethodBegins(Display* display, XPointer keyboard, XPointer)
@@ -154,7 +154,7 @@ void Keyboard::MethodBegins(Display* display, XPointer keyboard, XPointer)
     XUnregisterIMInstantiateCallback(display, nullptr, nullptr, nullptr, MethodBegins, keyboard);
     self.CloseMethod();
     self.UseMethod(chosen_method);
-    if (!self.method)
+    if (!self.m_method)
         self.UseMethod(accents_only);
 }
 
@@ -162,20 +162,20 @@ void Keyboard::MethodBegins(Display* display, XPointer keyboard, XPointer)
 void Keyboard::MethodEnds(XIM, XPointer keyboard, XPointer)
 {
     Keyboard& self = *reinterpret_cast<Keyboard*>(keyboard);
-    self.context = nullptr;
-    self.method = nullptr;
+    self.m_context = nullptr;
+    self.m_method = nullptr;
     self.WaitForMethod();
 }
 
 void Keyboard::SetFocus(bool focused)
 {
-    has_focus = focused;
-    if (!context)
+    m_has_focus = focused;
+    if (!m_context)
         return;
     if (focused)
-        XSetICFocus(context);
+        XSetICFocus(m_context);
     else
-        XUnsetICFocus(context);
+        XUnsetICFocus(m_context);
 }
 
 int Keyboard::Code(const XKeyEvent& event) const
@@ -184,7 +184,7 @@ int Keyboard::Code(const XKeyEvent& event) const
         return VK_PROCESSKEY; // text that an input method has composed
     const unsigned group = XkbGroupForCoreState(event.state);
     const auto symbol = [&](unsigned in_group, unsigned level) {
-        return XkbKeycodeToKeysym(connection.display, KeyCode(event.keycode), int(in_group), int(level));
+        return XkbKeycodeToKeysym(m_connection.display, KeyCode(event.keycode), int(in_group), int(level));
     };
     // The number pad follows Num Lock; a row of digits behind Shift still counts as digits.
     if (IsKeypadKey(symbol(group, 1)) && event.state & Mod2Mask)
@@ -204,8 +204,8 @@ std::wstring Keyboard::Text(XKeyEvent event) const
     int status = 0;
     event.state &= ~unsigned(ControlMask); // a letter stays the letter
     const auto look_up = [&] {
-        return context ? Xutf8LookupString(context, &event, text.data(), int(text.size()), &symbol, &status)
-                       : XLookupString(&event, text.data(), int(text.size()), &symbol, nullptr);
+        return m_context ? Xutf8LookupString(m_context, &event, text.data(), int(text.size()), &symbol, &status)
+                         : XLookupString(&event, text.data(), int(text.size()), &symbol, nullptr);
     };
     int length = look_up();
     if (status == XBufferOverflow) { // a whole sentence
@@ -220,9 +220,9 @@ std::wstring Keyboard::Text(XKeyEvent event) const
 std::set<int> Keyboard::Held() const
 {
     XkbStateRec state{};
-    XkbGetState(connection.display, XkbUseCoreKbd, &state);
+    XkbGetState(m_connection.display, XkbUseCoreKbd, &state);
     char keys[32] = {};
-    XQueryKeymap(connection.display, keys);
+    XQueryKeymap(m_connection.display, keys);
     std::set<int> held;
     XKeyEvent event{};
     event.state = XkbBuildCoreState(state.mods, state.group);

@@ -31,9 +31,9 @@ private:
     static void MethodBegins(Display*, XPointer keyboard, XPointer);
     static void MethodEnds(XIM, XPointer keyboard, XPointer);
 
-    const Connection& connection;
-    XIM method = nullptr; // a program of its own, which comes and goes
-    XIC context = nullptr;
-    bool has_focus = false;
+    const Connection& m_connection;
+    XIM m_method = nullptr; // a program of its own, which comes and goes
+    XIC m_context = nullptr;
+    bool m_has_focus = false;
 };
 } // namespace x11

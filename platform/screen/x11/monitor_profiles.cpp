@@ -41,29 +41,30 @@ std::wstring keep_in_file(const std::vector<uint8_t>& profile)
 }
 } // namespace
 
-MonitorProfiles::MonitorProfiles(const Connection& opened) : connection(opened)
+MonitorProfiles::MonitorProfiles(const Connection& opened) : m_connection(opened)
 {
-    XSelectInput(connection.display, connection.root, PropertyChangeMask);
+    XSelectInput(m_connection.display, m_connection.root, PropertyChangeMask);
 }
 
 const std::wstring& MonitorProfiles::Path(int monitor)
 {
-    const auto [known, is_new] = paths.try_emplace(monitor);
+    const auto [known, is_new] = m_paths.try_emplace(monitor);
     if (is_new) {
         const std::string name = monitor == 0 ? published : published + ("_" + std::to_string(monitor));
-        known->second = keep_in_file(read_property(connection, connection.root, connection.Intern(name.c_str())).bytes);
+        known->second =
+            keep_in_file(read_property(m_connection, m_connection.root, m_connection.Intern(name.c_str())).bytes);
     }
     return known->second;
 }
 
 bool MonitorProfiles::HaveChanged(const XEvent& event)
 {
-    if (event.type != PropertyNotify || event.xproperty.window != connection.root)
+    if (event.type != PropertyNotify || event.xproperty.window != m_connection.root)
         return false;
-    const std::wstring name = connection.NameOf(event.xproperty.atom);
+    const std::wstring name = m_connection.NameOf(event.xproperty.atom);
     if (!name.starts_with(std::wstring(published, published + sizeof published - 1)))
         return false;
-    paths.clear();
+    m_paths.clear();
     return true;
 }
 } // namespace x11

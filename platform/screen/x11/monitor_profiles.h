@@ -21,7 +21,7 @@ public:
     bool HaveChanged(const XEvent& event);
 
 private:
-    const Connection& connection;
-    std::map<int, std::wstring> paths;
+    const Connection& m_connection;
+    std::map<int, std::wstring> m_paths;
 };
 } // namespace x11

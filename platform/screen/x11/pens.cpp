@@ -144,18 +144,18 @@ Tool tool_near(Display* display, int id)
 }
 } // namespace
 
-Pens::Pens(const Connection& connection) : connection(connection)
+Pens::Pens(const Connection& connection) : m_connection(connection)
 {
     int first_event, first_error, code;
     int major = 2, minor = 2;
     if (XQueryExtension(connection.display, "XInputExtension", &code, &first_event, &first_error) &&
         XIQueryVersion(connection.display, &major, &minor) == 0)
-        opcode = code;
+        m_opcode = code;
 }
 
 void Pens::Forget()
 {
-    for (auto& [id, device] : devices)
+    for (auto& [id, device] : m_devices)
         device.name.clear();
 }
 
@@ -163,26 +163,26 @@ void Pens::ForgetRemoved(const XIHierarchyEvent& event)
 {
     for (int i = 0; i < event.num_info; ++i)
         if (const int id = event.info[i].deviceid; event.info[i].flags & XISlaveRemoved) {
-            devices.erase(id);
-            watched.erase(id);
-            if (holder == id)
-                holder = held = 0;
+            m_devices.erase(id);
+            m_watched.erase(id);
+            if (m_holder == id)
+                m_holder = m_held = 0;
         }
 }
 
 PointerDevice& Pens::Device(int id)
 {
-    PointerDevice& device = devices[id];
+    PointerDevice& device = m_devices[id];
     if (!device.name.empty())
         return device;
     for (Axis* axis : axes_of(device))
         *axis = {};
     int count = 0;
-    XIDeviceInfo* info = XIQueryDevice(connection.display, id, &count);
+    XIDeviceInfo* info = XIQueryDevice(m_connection.display, id, &count);
     device.name = info && info->name ? info->name : "?";
     for (int i = 0; info && i < info->num_classes; ++i)
         if (info->classes[i]->type == XIValuatorClass)
-            take_axis(device, connection.display, *reinterpret_cast<const XIValuatorClassInfo*>(info->classes[i]));
+            take_axis(device, m_connection.display, *reinterpret_cast<const XIValuatorClassInfo*>(info->classes[i]));
     if (info)
         XIFreeDeviceInfo(info);
     device.eraser = contains_word(device.name, "eraser");
@@ -200,11 +200,11 @@ PointerDevice& Pens::Device(int id)
 void Pens::SeePen(int id)
 {
     constexpr uint32_t kind_bits = 0xF06, airbrush = 0x902;
-    const auto known = devices.find(id);
-    if (known == devices.end() || !known->second.IsPen())
+    const auto known = m_devices.find(id);
+    if (known == m_devices.end() || !known->second.IsPen())
         return;
     PointerDevice& device = known->second;
-    const Tool tool = tool_near(connection.display, id);
+    const Tool tool = tool_near(m_connection.display, id);
     const uint32_t pen = tool.serial ? tool.serial : uint32_t(std::hash<std::string>()(device.name)) | 1;
     if (const uint32_t before = std::exchange(device.pen, pen); before != pen) {
         device.is_tilted = device.is_turned = false;
@@ -216,16 +216,16 @@ void Pens::SeePen(int id)
 
 void Pens::WatchProximity(int id)
 {
-    if (std::exchange(watched[id], true))
+    if (std::exchange(m_watched[id], true))
         return;
-    XDevice* device = XOpenDevice(connection.display, XID(id));
+    XDevice* device = XOpenDevice(m_connection.display, XID(id));
     if (!device)
         return;
     XEventClass classes[2] = {};
-    ProximityIn(device, proximity_in, classes[0]);
-    ProximityOut(device, proximity_out, classes[1]);
+    ProximityIn(device, m_proximity_in, classes[0]);
+    ProximityOut(device, m_proximity_out, classes[1]);
     if (classes[0] && classes[1])
-        XSelectExtensionEvent(connection.display, connection.window, classes, 2);
+        XSelectExtensionEvent(m_connection.display, m_connection.window, classes, 2);
     XFree(device); // stays open on the server's side: that is what keeps its events coming
 }
 
@@ -281,14 +281,14 @@ void PointerDevice::Measure(PenSample* sample)
 
 bool Pens::HandIsBusy(Time now) const
 {
-    return holder || (pen_seen && uint32_t(now) - *pen_seen < pen_stays_near);
+    return m_holder || (m_pen_seen && uint32_t(now) - *m_pen_seen < pen_stays_near);
 }
 
 bool Pens::IsOfPalm(const XIDeviceEvent& touch)
 {
     if (touch.evtype == XI_TouchBegin && HandIsBusy(touch.time))
-        palms.insert(touch.detail);
-    return touch.evtype == XI_TouchEnd ? palms.erase(touch.detail) > 0 : palms.contains(touch.detail);
+        m_palms.insert(touch.detail);
+    return touch.evtype == XI_TouchEnd ? m_palms.erase(touch.detail) > 0 : m_palms.contains(touch.detail);
 }
 
 std::optional<PenSample> Pens::Sample(const XIDeviceEvent& event)
@@ -301,17 +301,17 @@ std::optional<PenSample> Pens::Sample(const XIDeviceEvent& event)
     const int hand = device.IsPen() ? event.sourceid : mice;
     if (event.evtype == XI_Motion && event.flags & XIPointerEmulated && HandIsBusy(event.time)) // a finger comes down
         return {};
-    if (holder && event.evtype == XI_Motion && !any_button_is_down(event.buttons)) // let go in another window
-        holder = held = 0;
-    if (holder && !touch && holder != hand)
+    if (m_holder && event.evtype == XI_Motion && !any_button_is_down(event.buttons)) // let go in another window
+        m_holder = m_held = 0;
+    if (m_holder && !touch && m_holder != hand)
         return OfOtherHand(event);
     if (event.evtype == XI_ButtonPress)
-        held |= button_bit(event.detail);
+        m_held |= button_bit(event.detail);
     else if (event.evtype == XI_ButtonRelease)
-        held &= ~button_bit(event.detail);
+        m_held &= ~button_bit(event.detail);
     if (!touch)
-        holder = held ? hand : 0;
-    device.buttons = touch ? event.evtype != XI_TouchEnd : held;
+        m_holder = m_held ? hand : 0;
+    device.buttons = touch ? event.evtype != XI_TouchEnd : m_held;
 
     PenSample sample;
     sample.time = uint32_t(event.time);
@@ -320,62 +320,62 @@ std::optional<PenSample> Pens::Sample(const XIDeviceEvent& event)
     sample.device = touch ? PenDevice::Touch : device.IsPen() ? PenDevice::Pen : PenDevice::Mouse;
     sample.near = sample.device == PenDevice::Pen;
     if (sample.near)
-        pen_seen = sample.time;
+        m_pen_seen = sample.time;
     device.Measure(&sample);
     if (event.evtype == XI_TouchEnd)
-        fingers.erase(event.detail);
+        m_fingers.erase(event.detail);
     else if (touch)
-        fingers[event.detail] = sample;
-    return last = sample;
+        m_fingers[event.detail] = sample;
+    return m_last = sample;
 }
 
 std::map<int, PenSample> Pens::TakePalms()
 {
-    for (const auto& [finger, place] : fingers)
-        palms.insert(finger);
-    return std::exchange(fingers, {});
+    for (const auto& [finger, place] : m_fingers)
+        m_palms.insert(finger);
+    return std::exchange(m_fingers, {});
 }
 
 // The server tells of a release when the last of all devices lets the button go.
 std::optional<PenSample> Pens::OfOtherHand(const XIDeviceEvent& event)
 {
     const uint32_t button = event.evtype == XI_ButtonRelease ? button_bit(event.detail) : 0;
-    if (!(held & button))
+    if (!(m_held & button))
         return {};
-    held &= ~button;
-    if (!held)
-        holder = 0;
-    last.time = uint32_t(event.time);
-    last.buttons = held;
-    last.down = last.down && held & 1;
-    return last;
+    m_held &= ~button;
+    if (!m_held)
+        m_holder = 0;
+    m_last.time = uint32_t(event.time);
+    m_last.buttons = m_held;
+    m_last.down = m_last.down && m_held & 1;
+    return m_last;
 }
 
 std::optional<PenSample> Pens::Proximity(const XEvent& event)
 {
-    if (proximity_out < 0 || (event.type != proximity_in && event.type != proximity_out))
+    if (m_proximity_out < 0 || (event.type != m_proximity_in && event.type != m_proximity_out))
         return {};
     XProximityNotifyEvent notice;
     std::memcpy(&notice, &event, sizeof notice);
     const int id = int(notice.deviceid);
     PointerDevice& device = Device(id);
-    pen_seen.reset();
-    if (event.type == proximity_in) {
-        pen_seen = uint32_t(notice.time);
+    m_pen_seen.reset();
+    if (event.type == m_proximity_in) {
+        m_pen_seen = uint32_t(notice.time);
         device.is_tilted = device.is_turned = false;
         SeePen(id);
     }
-    if (holder && holder != id)
+    if (m_holder && m_holder != id)
         return {};
-    device.buttons = held = 0;
-    holder = 0;
+    device.buttons = m_held = 0;
+    m_holder = 0;
     PenSample sample;
     sample.time = uint32_t(notice.time);
-    sample.x = last.x;
-    sample.y = last.y;
+    sample.x = m_last.x;
+    sample.y = m_last.y;
     sample.device = PenDevice::Pen;
-    sample.near = event.type == proximity_in;
+    sample.near = event.type == m_proximity_in;
     device.Measure(&sample);
-    return last = sample;
+    return m_last = sample;
 }
 } // namespace x11

@@ -57,8 +57,8 @@ class Pens
 public:
     explicit Pens(const Connection& connection);
 
-    bool Available() const { return opcode >= 0; }
-    int Opcode() const { return opcode; }
+    bool Available() const { return m_opcode >= 0; }
+    int Opcode() const { return m_opcode; }
     void Forget();                                     // the devices or their axes have changed
     void ForgetRemoved(const XIHierarchyEvent& event); // another device may get the number
     void SeePen(int id);                               // another one may have come to this device
@@ -82,16 +82,16 @@ private:
     bool HandIsBusy(Time now) const;
     bool IsOfPalm(const XIDeviceEvent& touch);
 
-    const Connection& connection;
-    int opcode = -1;
-    int proximity_in = -1, proximity_out = -1;
-    std::map<int, PointerDevice> devices;
-    std::map<int, bool> watched;
-    int holder = 0;    // the pen whose tip is down, or `mice`
-    uint32_t held = 0; // its buttons
-    PenSample last;
-    std::optional<uint32_t> pen_seen; // when; none: it left
-    std::map<int, PenSample> fingers; // that are down
-    std::set<int> palms;              // touches that are left out until they end
+    const Connection& m_connection;
+    int m_opcode = -1;
+    int m_proximity_in = -1, m_proximity_out = -1;
+    std::map<int, PointerDevice> m_devices;
+    std::map<int, bool> m_watched;
+    int m_holder = 0;    // the pen whose tip is down, or `mice`
+    uint32_t m_held = 0; // its buttons
+    PenSample m_last;
+    std::optional<uint32_t> m_pen_seen; // when; none: it left
+    std::map<int, PenSample> m_fingers; // that are down
+    std::set<int> m_palms;              // touches that are left out until they end
 };
 } // namespace x11

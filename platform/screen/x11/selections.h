@@ -16,8 +16,8 @@ public:
 
     ClipboardContents Read(bool want_text, bool want_picture);
     void Offer(ClipboardContents contents);
-    uint32_t Changes() const { return changes; }
-    bool IsWanted() const { return !waiting.empty(); }
+    uint32_t Changes() const { return m_changes; }
+    bool IsWanted() const { return !m_waiting.empty(); }
     bool TakeEvent(const XEvent& event);
     void HandOver(); // to the desktop's clipboard manager, which keeps it when the program ends
 
@@ -34,13 +34,13 @@ private:
     Atom Put(const XSelectionRequestEvent& request, Atom property);
     void SendNextPiece(Window window, Atom property);
 
-    const Connection& connection;
-    Atom clipboard, targets, utf8, plain_text, png, incremental, transfer_property;
-    int owner_event = -1;
-    uint32_t changes = 0;
-    bool owned = false;
-    ClipboardContents contents;
-    std::vector<XSelectionRequestEvent> waiting; // for a picture that follows
-    std::map<std::pair<Window, Atom>, Transfer> transfers;
+    const Connection& m_connection;
+    Atom m_clipboard, m_targets, m_utf8, m_plain_text, m_png, m_incremental, m_transfer_property;
+    int m_owner_event = -1;
+    uint32_t m_changes = 0;
+    bool m_owned = false;
+    ClipboardContents m_contents;
+    std::vector<XSelectionRequestEvent> m_waiting; // for a picture that follows
+    std::map<std::pair<Window, Atom>, Transfer> m_transfers;
 };
 } // namespace x11

@@ -8,7 +8,7 @@
 
 namespace x11
 {
-Splash::Splash(const Connection& connection, int32_t width, int32_t height) : connection(connection)
+Splash::Splash(const Connection& connection, int32_t width, int32_t height) : m_connection(connection)
 {
     XWindowAttributes main;
     XGetWindowAttributes(connection.display, connection.window, &main);
@@ -16,23 +16,23 @@ Splash::Splash(const Connection& connection, int32_t width, int32_t height) : co
     attributes.colormap = main.colormap;
     const RECT area = work_area(connection);
     const int left = (area.left + area.right - width) / 2, top = (area.top + area.bottom - height) / 2;
-    window = XCreateWindow(connection.display, connection.root, left, top, unsigned(width), unsigned(height), 0,
-                           connection.depth, InputOutput, connection.visual, CWColormap | CWBorderPixel, &attributes);
+    m_window = XCreateWindow(connection.display, connection.root, left, top, unsigned(width), unsigned(height), 0,
+                             connection.depth, InputOutput, connection.visual, CWColormap | CWBorderPixel, &attributes);
     // The window manager puts it in the middle of a monitor, without a frame.
     const Atom kind = connection.Intern("_NET_WM_WINDOW_TYPE_SPLASH");
-    XChangeProperty(connection.display, window, connection.Intern("_NET_WM_WINDOW_TYPE"), XA_ATOM, 32, PropModeReplace,
-                    reinterpret_cast<const uint8_t*>(&kind), 1);
+    XChangeProperty(connection.display, m_window, connection.Intern("_NET_WM_WINDOW_TYPE"), XA_ATOM, 32,
+                    PropModeReplace, reinterpret_cast<const uint8_t*>(&kind), 1);
     XSizeHints hints{};
     hints.flags = PMinSize | PMaxSize;
     hints.min_width = hints.max_width = width;
     hints.min_height = hints.max_height = height;
-    XSetWMNormalHints(connection.display, window, &hints);
+    XSetWMNormalHints(connection.display, m_window, &hints);
 }
 
 Splash::~Splash()
 {
-    XDestroyWindow(connection.display, window);
-    XFlush(connection.display);
+    XDestroyWindow(m_connection.display, m_window);
+    XFlush(m_connection.display);
 }
 
 void Splash::Show(const Surface& picture)
@@ -40,19 +40,19 @@ void Splash::Show(const Surface& picture)
     std::vector<uint32_t> pixels;
     for (int32_t y = 0; y < picture.height; ++y)
         pixels.insert(pixels.end(), picture.row(y), picture.row(y) + picture.width);
-    const auto depth = unsigned(connection.depth), width = unsigned(picture.width), height = unsigned(picture.height);
-    XImage* const image = XCreateImage(connection.display, connection.visual, depth, ZPixmap, 0,
+    const auto depth = unsigned(m_connection.depth), width = unsigned(picture.width), height = unsigned(picture.height);
+    XImage* const image = XCreateImage(m_connection.display, m_connection.visual, depth, ZPixmap, 0,
                                        reinterpret_cast<char*>(pixels.data()), width, height, 32, 0);
-    const Pixmap background = XCreatePixmap(connection.display, window, width, height, depth);
-    const GC context = XCreateGC(connection.display, background, 0, nullptr);
-    XPutImage(connection.display, background, context, image, 0, 0, 0, 0, width, height);
-    XSetWindowBackgroundPixmap(connection.display, window, background);
-    XFreeGC(connection.display, context);
-    XFreePixmap(connection.display, background); // the window still holds it
+    const Pixmap background = XCreatePixmap(m_connection.display, m_window, width, height, depth);
+    const GC context = XCreateGC(m_connection.display, background, 0, nullptr);
+    XPutImage(m_connection.display, background, context, image, 0, 0, 0, 0, width, height);
+    XSetWindowBackgroundPixmap(m_connection.display, m_window, background);
+    XFreeGC(m_connection.display, context);
+    XFreePixmap(m_connection.display, background); // the window still holds it
     image->data = nullptr;
     XDestroyImage(image);
-    XClearWindow(connection.display, window);
-    XMapRaised(connection.display, window);
-    XFlush(connection.display);
+    XClearWindow(m_connection.display, m_window);
+    XMapRaised(m_connection.display, m_window);
+    XFlush(m_connection.display);
 }
 } // namespace x11

@@ -17,7 +17,7 @@ public:
     void Show(const Surface& picture); // of the window's size
 
 private:
-    const Connection& connection;
-    Window window;
+    const Connection& m_connection;
+    Window m_window;
 };
 } // namespace x11

@@ -23,16 +23,16 @@ constexpr char program_name[] = "tavolin";
 }
 
 WindowManager::WindowManager(const Connection& connection)
-    : connection(connection),
-      protocols(connection.Intern("WM_PROTOCOLS")),
-      delete_window(connection.Intern("WM_DELETE_WINDOW")),
-      ping(connection.Intern("_NET_WM_PING")),
-      state(connection.Intern("_NET_WM_STATE")),
-      maximized_wide(connection.Intern("_NET_WM_STATE_MAXIMIZED_HORZ")),
-      maximized_high(connection.Intern("_NET_WM_STATE_MAXIMIZED_VERT")),
-      active(connection.Intern("_NET_ACTIVE_WINDOW"))
+    : m_connection(connection),
+      m_protocols(connection.Intern("WM_PROTOCOLS")),
+      m_delete_window(connection.Intern("WM_DELETE_WINDOW")),
+      m_ping(connection.Intern("_NET_WM_PING")),
+      m_state(connection.Intern("_NET_WM_STATE")),
+      m_maximized_wide(connection.Intern("_NET_WM_STATE_MAXIMIZED_HORZ")),
+      m_maximized_high(connection.Intern("_NET_WM_STATE_MAXIMIZED_VERT")),
+      m_active(connection.Intern("_NET_ACTIVE_WINDOW"))
 {
-    Atom understood[] = {delete_window, ping};
+    Atom understood[] = {m_delete_window, m_ping};
     XSetWMProtocols(connection.display, connection.window, understood, 2);
     const long process = getpid();
     XChangeProperty(connection.display, connection.window, connection.Intern("_NET_WM_PID"), XA_CARDINAL, 32,
@@ -50,10 +50,10 @@ void WindowManager::SetTitle(const std::wstring& title)
 {
     const std::string text = wide_to_utf8(without_broken_bytes(title));
     const auto* bytes = reinterpret_cast<const uint8_t*>(text.data());
-    const Atom utf8 = connection.Intern("UTF8_STRING");
+    const Atom utf8 = m_connection.Intern("UTF8_STRING");
     for (const char* name : {"_NET_WM_NAME", "WM_NAME"})
-        XChangeProperty(connection.display, connection.window, connection.Intern(name), utf8, 8, PropModeReplace, bytes,
-                        int(text.size()));
+        XChangeProperty(m_connection.display, m_connection.window, m_connection.Intern(name), utf8, 8, PropModeReplace,
+                        bytes, int(text.size()));
 }
 
 void WindowManager::SetIcon(const Surface& icon)
@@ -68,31 +68,31 @@ void WindowManager::SetIcon(const Surface& icon)
             values.push_back(long(alpha << 24 | straight(pixel >> 16 & 255) << 16 | straight(pixel >> 8 & 255) << 8 |
                                   straight(pixel & 255)));
         }
-    XChangeProperty(connection.display, connection.window, connection.Intern("_NET_WM_ICON"), XA_CARDINAL, 32,
+    XChangeProperty(m_connection.display, m_connection.window, m_connection.Intern("_NET_WM_ICON"), XA_CARDINAL, 32,
                     PropModeReplace, reinterpret_cast<const uint8_t*>(values.data()), int(values.size()));
 }
 
 // Panels that know this hint draw it on the program's button.
 void WindowManager::SetProgress(int percent)
 {
-    if (std::exchange(shown_progress, percent) == percent)
+    if (std::exchange(m_shown_progress, percent) == percent)
         return;
-    const Atom hint = connection.Intern("_NET_WM_XAPP_PROGRESS");
+    const Atom hint = m_connection.Intern("_NET_WM_XAPP_PROGRESS");
     const long value = percent;
     if (percent)
-        XChangeProperty(connection.display, connection.window, hint, XA_CARDINAL, 32, PropModeReplace,
+        XChangeProperty(m_connection.display, m_connection.window, hint, XA_CARDINAL, 32, PropModeReplace,
                         reinterpret_cast<const uint8_t*>(&value), 1);
     else
-        XDeleteProperty(connection.display, connection.window, hint);
-    XFlush(connection.display);
+        XDeleteProperty(m_connection.display, m_connection.window, hint);
+    XFlush(m_connection.display);
 }
 
 void WindowManager::SetMinimumSize(int32_t width, int32_t height)
 {
-    size_hints.flags |= PMinSize;
-    size_hints.min_width = width;
-    size_hints.min_height = height;
-    XSetWMNormalHints(connection.display, connection.window, &size_hints);
+    m_size_hints.flags |= PMinSize;
+    m_size_hints.min_width = width;
+    m_size_hints.min_height = height;
+    XSetWMNormalHints(m_connection.display, m_connection.window, &m_size_hints);
 }
 
 RECT WindowManager::Place() const
@@ -100,9 +100,9 @@ RECT WindowManager::Place() const
     XWindowAttributes attributes;
     int left = 0, top = 0;
     Window child;
-    if (!XGetWindowAttributes(connection.display, connection.window, &attributes))
+    if (!XGetWindowAttributes(m_connection.display, m_connection.window, &attributes))
         return {}; // the display is lost
-    XTranslateCoordinates(connection.display, connection.window, connection.root, 0, 0, &left, &top, &child);
+    XTranslateCoordinates(m_connection.display, m_connection.window, m_connection.root, 0, 0, &left, &top, &child);
     return {left, top, left + attributes.width, top + attributes.height};
 }
 
@@ -111,7 +111,7 @@ bool WindowManager::SetPlace(const RECT& place)
     constexpr int least_shown = 100; // enough to take hold of
     const int width = place.right - place.left, height = place.bottom - place.top;
     int count = 0;
-    XRRMonitorInfo* const all = XRRGetMonitors(connection.display, connection.root, True, &count);
+    XRRMonitorInfo* const all = XRRGetMonitors(m_connection.display, m_connection.root, True, &count);
     const bool is_shown = std::any_of(all, all + count, [&](const XRRMonitorInfo& monitor) {
         return std::min(monitor.x + monitor.width, int(place.right)) - std::max(monitor.x, int(place.left)) >=
                    least_shown &&
@@ -119,19 +119,20 @@ bool WindowManager::SetPlace(const RECT& place)
     });
     XRRFreeMonitors(all);
     XWindowAttributes desktop; // a larger monitor may be gone
-    const bool has_room = XGetWindowAttributes(connection.display, connection.root, &desktop) &&
+    const bool has_room = XGetWindowAttributes(m_connection.display, m_connection.root, &desktop) &&
                           width <= desktop.width && height <= desktop.height;
-    if (!is_shown || !has_room || width < size_hints.min_width || height < size_hints.min_height)
+    if (!is_shown || !has_room || width < m_size_hints.min_width || height < m_size_hints.min_height)
         return false;
     // The place is that of the window itself, whatever frame comes around it.
-    size_hints.flags |= USPosition | USSize | PWinGravity;
-    size_hints.win_gravity = StaticGravity;
-    size_hints.x = place.left;
-    size_hints.y = place.top;
-    size_hints.width = width;
-    size_hints.height = height;
-    XSetWMNormalHints(connection.display, connection.window, &size_hints);
-    XMoveResizeWindow(connection.display, connection.window, place.left, place.top, unsigned(width), unsigned(height));
+    m_size_hints.flags |= USPosition | USSize | PWinGravity;
+    m_size_hints.win_gravity = StaticGravity;
+    m_size_hints.x = place.left;
+    m_size_hints.y = place.top;
+    m_size_hints.width = width;
+    m_size_hints.height = height;
+    XSetWMNormalHints(m_connection.display, m_connection.window, &m_size_hints);
+    XMoveResizeWindow(m_connection.display, m_connection.window, place.left, place.top, unsigned(width),
+                      unsigned(height));
     return true;
 }
 
@@ -139,52 +140,52 @@ void WindowManager::Ask(Atom message, long first, long second, long third, long 
 {
     XEvent event{};
     event.xclient.type = ClientMessage;
-    event.xclient.window = connection.window;
+    event.xclient.window = m_connection.window;
     event.xclient.message_type = message;
     event.xclient.format = 32;
     event.xclient.data.l[0] = first;
     event.xclient.data.l[1] = second;
     event.xclient.data.l[2] = third;
     event.xclient.data.l[3] = fourth;
-    XSendEvent(connection.display, connection.root, 0, SubstructureRedirectMask | SubstructureNotifyMask, &event);
-    XFlush(connection.display);
+    XSendEvent(m_connection.display, m_connection.root, 0, SubstructureRedirectMask | SubstructureNotifyMask, &event);
+    XFlush(m_connection.display);
 }
 
 // A window manager reads the wish of a window that is not shown yet, and takes messages only later.
 void WindowManager::SetMaximized(bool maximized)
 {
     XWindowAttributes attributes;
-    XGetWindowAttributes(connection.display, connection.window, &attributes);
-    const long both[] = {long(maximized_wide), long(maximized_high)};
+    XGetWindowAttributes(m_connection.display, m_connection.window, &attributes);
+    const long both[] = {long(m_maximized_wide), long(m_maximized_high)};
     if (attributes.map_state == IsUnmapped)
-        XChangeProperty(connection.display, connection.window, state, XA_ATOM, 32, PropModeReplace,
+        XChangeProperty(m_connection.display, m_connection.window, m_state, XA_ATOM, 32, PropModeReplace,
                         reinterpret_cast<const uint8_t*>(both), maximized ? 2 : 0);
-    Ask(state, maximized, long(maximized_wide), long(maximized_high), 1);
+    Ask(m_state, maximized, long(m_maximized_wide), long(m_maximized_high), 1);
 }
 
 void WindowManager::SetFramed(bool framed)
 {
-    const Atom hint = connection.Intern("_MOTIF_WM_HINTS");
+    const Atom hint = m_connection.Intern("_MOTIF_WM_HINTS");
     const long hints[] = {2, 0, framed, 0, 0}; // only the third counts
-    XChangeProperty(connection.display, connection.window, hint, hint, 32, PropModeReplace,
+    XChangeProperty(m_connection.display, m_connection.window, hint, hint, 32, PropModeReplace,
                     reinterpret_cast<const uint8_t*>(hints), 5);
 }
 
 void WindowManager::SetMinimized(bool minimized)
 {
     if (minimized)
-        XIconifyWindow(connection.display, connection.window, DefaultScreen(connection.display));
+        XIconifyWindow(m_connection.display, m_connection.window, DefaultScreen(m_connection.display));
     else
-        XMapWindow(connection.display, connection.window);
+        XMapWindow(m_connection.display, m_connection.window);
 }
 
 bool WindowManager::IsMaximized() const
 {
-    const Property states = read_property(connection, connection.window, state);
+    const Property states = read_property(m_connection, m_connection.window, m_state);
     for (size_t i = 0; i + 4 <= states.bytes.size(); i += 4) {
         uint32_t atom;
         std::memcpy(&atom, &states.bytes[i], 4);
-        if (atom == maximized_wide)
+        if (atom == m_maximized_wide)
             return true;
     }
     return false;
@@ -192,23 +193,24 @@ bool WindowManager::IsMaximized() const
 
 void WindowManager::BringToFront()
 {
-    XRaiseWindow(connection.display, connection.window);
-    Ask(active, 1);
+    XRaiseWindow(m_connection.display, m_connection.window);
+    Ask(m_active, 1);
 }
 
 bool WindowManager::IsCloseRequest(const XEvent& event) const
 {
-    return event.type == ClientMessage && event.xclient.message_type == protocols &&
-           Atom(event.xclient.data.l[0]) == delete_window;
+    return event.type == ClientMessage && event.xclient.message_type == m_protocols &&
+           Atom(event.xclient.data.l[0]) == m_delete_window;
 }
 
 bool WindowManager::AnswerPing(const XEvent& event) const
 {
-    if (event.type != ClientMessage || event.xclient.message_type != protocols || Atom(event.xclient.data.l[0]) != ping)
+    if (event.type != ClientMessage || event.xclient.message_type != m_protocols ||
+        Atom(event.xclient.data.l[0]) != m_ping)
         return false;
     XEvent answer = event;
-    answer.xclient.window = connection.root;
-    XSendEvent(connection.display, connection.root, 0, SubstructureRedirectMask | SubstructureNotifyMask, &answer);
+    answer.xclient.window = m_connection.root;
+    XSendEvent(m_connection.display, m_connection.root, 0, SubstructureRedirectMask | SubstructureNotifyMask, &answer);
     return true;
 }
 

@@ -36,10 +36,10 @@ public:
 private:
     void Ask(Atom message, long first, long second = 0, long third = 0, long fourth = 0);
 
-    const Connection& connection;
-    XSizeHints size_hints{};
-    int shown_progress = 0;
-    Atom protocols, delete_window, ping, state, maximized_wide, maximized_high, active;
+    const Connection& m_connection;
+    XSizeHints m_size_hints{};
+    int m_shown_progress = 0;
+    Atom m_protocols, m_delete_window, m_ping, m_state, m_maximized_wide, m_maximized_high, m_active;
 };
 
 RECT work_area(const Connection& connection);

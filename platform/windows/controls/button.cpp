@@ -16,18 +16,18 @@ public:
         case WM_LBUTTONDBLCLK:
             if (Type() == BS_GROUPBOX)
                 return 0;
-            SetCapture(window);
+            SetCapture(m_window);
             TakeFocus();
             Press(true);
             return 0;
         case WM_MOUSEMOVE:
             Control::Handle(message, w, l);
-            if (GetCapture() == window)
+            if (GetCapture() == m_window)
                 Press(contains(Client(), message_point(l)));
             return 0;
         case WM_LBUTTONUP: {
-            const bool clicked = pressed && GetCapture() == window;
-            if (GetCapture() == window)
+            const bool clicked = m_pressed && GetCapture() == m_window;
+            if (GetCapture() == m_window)
                 ReleaseCapture();
             Press(false);
             if (clicked)
@@ -42,7 +42,7 @@ public:
                 Press(true);
             return 0;
         case WM_KEYUP:
-            if (w == VK_SPACE && pressed) {
+            if (w == VK_SPACE && m_pressed) {
                 Press(false);
                 Click();
             }
@@ -60,18 +60,18 @@ public:
             Click();
             return 0;
         case BM_GETCHECK:
-            return check;
+            return m_check;
         case BM_SETCHECK:
             SetCheck(int(w));
             return 0;
         case BM_GETSTATE:
-            return check | (pressed ? BST_PUSHED : 0);
+            return m_check | (m_pressed ? BST_PUSHED : 0);
         case BM_SETSTATE:
             Press(w);
             return 0;
         case BM_SETIMAGE: {
-            const LRESULT before = LRESULT(picture);
-            picture = w == IMAGE_ICON ? static_cast<NativeBitmap*>(HICON(l)) : HBITMAP(l);
+            const LRESULT before = LRESULT(m_picture);
+            m_picture = w == IMAGE_ICON ? static_cast<NativeBitmap*>(HICON(l)) : HBITMAP(l);
             Redraw();
             return before;
         }
@@ -84,13 +84,14 @@ public:
 protected:
     void Paint(HDC context, const RECT& client) override
     {
-        const PartState state{!Enabled(), pressed || (PushLike() && check), Hot(), check == BST_CHECKED,
+        const PartState state{!Enabled(), m_pressed || (PushLike() && m_check),
+                              Hot(),      m_check == BST_CHECKED,
                               Focused(),  Type() == BS_DEFPUSHBUTTON};
         if (Type() == BS_OWNERDRAW)
             PaintByOwner(context, client, ODA_DRAWENTIRE);
         else if (Type() == BS_GROUPBOX)
             draw_group_frame(*context, client, Text());
-        else if (picture)
+        else if (m_picture)
             PaintPicture(context, client, state);
         else if (PushLike() || Type() == BS_PUSHBUTTON || Type() == BS_DEFPUSHBUTTON)
             draw_push_button(*context, client, Text(), state);
@@ -107,43 +108,43 @@ private:
     void PaintPicture(HDC context, const RECT& client, const PartState& state)
     {
         draw_button_frame(*context, client, state);
-        context->DrawBitmap(*picture, float((client.right - picture->Width()) / 2),
-                            float((client.bottom - picture->Height()) / 2), state.disabled ? 0.4f : 1.0f);
+        context->DrawBitmap(*m_picture, float((client.right - m_picture->Width()) / 2),
+                            float((client.bottom - m_picture->Height()) / 2), state.disabled ? 0.4f : 1.0f);
     }
 
     void PaintByOwner(HDC context, const RECT& client, uint32_t action)
     {
         DRAWITEMSTRUCT item{};
         item.type = ODT_BUTTON;
-        item.id = UINT(GetDlgCtrlID(window));
+        item.id = UINT(GetDlgCtrlID(m_window));
         item.action = action;
-        item.state = (pressed ? ODS_SELECTED : 0u) | (Enabled() ? 0u : ODS_DISABLED) | (Focused() ? ODS_FOCUS : 0u);
-        item.window = window;
+        item.state = (m_pressed ? ODS_SELECTED : 0u) | (Enabled() ? 0u : ODS_DISABLED) | (Focused() ? ODS_FOCUS : 0u);
+        item.window = m_window;
         item.context = context;
         item.place = client;
-        SendMessage(GetParent(window), WM_DRAWITEM, item.id, LPARAM(&item));
+        SendMessage(GetParent(m_window), WM_DRAWITEM, item.id, LPARAM(&item));
     }
 
     void Press(bool press)
     {
-        if (pressed == press)
+        if (m_pressed == press)
             return;
-        pressed = press;
+        m_pressed = press;
         Redraw();
     }
 
     void SetCheck(int state)
     {
-        if (check == state)
+        if (m_check == state)
             return;
-        check = state;
+        m_check = state;
         Redraw();
     }
 
     void Click()
     {
         if (Type() == BS_AUTOCHECKBOX)
-            SetCheck(check == BST_CHECKED ? BST_UNCHECKED : BST_CHECKED);
+            SetCheck(m_check == BST_CHECKED ? BST_UNCHECKED : BST_CHECKED);
         else if (Type() == BS_AUTORADIOBUTTON)
             ChooseInGroup();
         Report(BN_CLICKED); // may destroy the button
@@ -153,14 +154,14 @@ private:
     void ChooseInGroup()
     {
         const auto starts_group = [](HWND other) { return GetWindowLong(other, GWL_STYLE) & WS_GROUP; };
-        HWND first = window;
+        HWND first = m_window;
         while (!starts_group(first) && GetWindow(first, GW_HWNDNEXT))
             first = GetWindow(first, GW_HWNDNEXT);
         for (HWND other = first; other; other = GetWindow(other, GW_HWNDPREV)) {
             if (other != first && starts_group(other))
                 break;
             if (SendMessage(other, WM_GETDLGCODE, 0, 0) & DLGC_RADIOBUTTON)
-                SendMessage(other, BM_SETCHECK, other == window ? BST_CHECKED : BST_UNCHECKED, 0);
+                SendMessage(other, BM_SETCHECK, other == m_window ? BST_CHECKED : BST_UNCHECKED, 0);
         }
         SetCheck(BST_CHECKED);
     }
@@ -180,9 +181,9 @@ private:
         }
     }
 
-    bool pressed = false;
-    int check = BST_UNCHECKED;
-    const NativeBitmap* picture = nullptr; // not owned
+    bool m_pressed = false;
+    int m_check = BST_UNCHECKED;
+    const NativeBitmap* m_picture = nullptr; // not owned
 };
 } // namespace
 

@@ -17,7 +17,7 @@ public:
 
     LRESULT Handle(UINT message, WPARAM w, LPARAM l) override;
     void Open(const std::vector<std::wstring>& lines, int chosen);
-    int Selected() const { return selected; }
+    int Selected() const { return m_selected; }
     bool Press(int key) { return PressKey(key); }
     void TypeCharacter(wchar_t character) { Type(character); }
     int HeightOf(int rows) { return rows * ItemHeight() + 2; }
@@ -28,14 +28,14 @@ protected:
 private:
     void PressList(WPARAM w, LPARAM l);
 
-    ComboBox* owner = nullptr;
+    ComboBox* m_owner = nullptr;
 };
 
 class ComboBox : public Control
 {
 public:
     explicit ComboBox(HWND window) : Control(window) {}
-    ~ComboBox() override { DestroyWindow(list); }
+    ~ComboBox() override { DestroyWindow(m_list); }
 
     LRESULT Handle(UINT message, WPARAM w, LPARAM l) override
     {
@@ -44,20 +44,20 @@ public:
             TakeHeight(*reinterpret_cast<WINDOWPOS*>(l));
             return 0;
         case WM_CREATE:
-            SetWindowPos(window, nullptr, 0, 0, reinterpret_cast<CREATESTRUCT*>(l)->width,
+            SetWindowPos(m_window, nullptr, 0, 0, reinterpret_cast<CREATESTRUCT*>(l)->width,
                          reinterpret_cast<CREATESTRUCT*>(l)->height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
             return 0;
         case WM_SETFONT: {
             Control::Handle(message, w, l);
             const RECT client = Client();
-            SetWindowPos(window, nullptr, 0, 0, client.right, client.bottom,
+            SetWindowPos(m_window, nullptr, 0, 0, client.right, client.bottom,
                          SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
             return 0;
         }
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
             TakeFocus();
-            if (IsWindow(window))
+            if (IsWindow(m_window))
                 Open();
             return 0;
         case WM_KEYDOWN:
@@ -74,23 +74,23 @@ public:
             Step(int16_t(high_word(w)) > 0 ? -1 : 1);
             return 0;
         case WM_GETDLGCODE:
-            return DLGC_WANTARROWS | DLGC_WANTCHARS | (list ? DLGC_WANTALLKEYS : 0);
+            return DLGC_WANTARROWS | DLGC_WANTCHARS | (m_list ? DLGC_WANTALLKEYS : 0);
         case CB_ADDSTRING:
-            items.emplace_back(reinterpret_cast<const wchar_t*>(l));
-            return LRESULT(items.size()) - 1;
+            m_items.emplace_back(reinterpret_cast<const wchar_t*>(l));
+            return LRESULT(m_items.size()) - 1;
         case CB_DELETESTRING:
             return Delete(int(w));
         case CB_GETCOUNT:
-            return LRESULT(items.size());
+            return LRESULT(m_items.size());
         case CB_GETCURSEL:
-            return selected;
+            return m_selected;
         case CB_SETCURSEL:
-            selected = intptr_t(w) >= 0 && w < items.size() ? int(w) : CB_ERR;
+            m_selected = intptr_t(w) >= 0 && w < m_items.size() ? int(w) : CB_ERR;
             Redraw();
-            return selected;
+            return m_selected;
         case CB_SETDROPPEDWIDTH:
-            dropped_width = int(w);
-            return dropped_width;
+            m_dropped_width = int(w);
+            return m_dropped_width;
         default:
             break;
         }
@@ -100,25 +100,25 @@ public:
     // Called by the list.
     void Close(bool choose)
     {
-        if (!list)
+        if (!m_list)
             return;
-        const int chosen = choose ? Drop().Selected() : selected;
-        DestroyWindow(std::exchange(list, nullptr));
+        const int chosen = choose ? Drop().Selected() : m_selected;
+        DestroyWindow(std::exchange(m_list, nullptr));
         Redraw();
         Report(CBN_CLOSEUP);
-        if (IsWindow(window))
+        if (IsWindow(m_window))
             Choose(chosen);
     }
 
 protected:
     void Paint(HDC context, const RECT& client) override
     {
-        const std::wstring text = selected >= 0 ? items[size_t(selected)] : std::wstring();
-        draw_pop_up(*context, client, text, {!Enabled(), list != nullptr, Hot(), false, Focused(), false});
+        const std::wstring text = m_selected >= 0 ? m_items[size_t(m_selected)] : std::wstring();
+        draw_pop_up(*context, client, text, {!Enabled(), m_list != nullptr, Hot(), false, Focused(), false});
     }
 
 private:
-    DropList& Drop() const { return *reinterpret_cast<DropList*>(GetWindowLong(list, control_slot)); }
+    DropList& Drop() const { return *reinterpret_cast<DropList*>(GetWindowLong(m_list, control_slot)); }
 
     // What the caller gives is the height with the open list, which takes what it needs.
     void TakeHeight(WINDOWPOS& position)
@@ -132,34 +132,34 @@ private:
 
     void Choose(int index)
     {
-        if (index == selected || index < 0 || index >= int(items.size()))
+        if (index == m_selected || index < 0 || index >= int(m_items.size()))
             return;
-        selected = index;
+        m_selected = index;
         Redraw();
         Report(CBN_SELCHANGE);
     }
 
     void Step(int way)
     {
-        if (!items.empty())
-            Choose(std::clamp(selected + way, 0, int(items.size()) - 1));
+        if (!m_items.empty())
+            Choose(std::clamp(m_selected + way, 0, int(m_items.size()) - 1));
     }
 
     LRESULT Delete(int index)
     {
-        if (index < 0 || index >= int(items.size()))
+        if (index < 0 || index >= int(m_items.size()))
             return CB_ERR;
-        items.erase(items.begin() + index);
-        if (selected >= index)
-            selected = selected == index ? CB_ERR : selected - 1;
+        m_items.erase(m_items.begin() + index);
+        if (m_selected >= index)
+            m_selected = m_selected == index ? CB_ERR : m_selected - 1;
         Redraw();
-        return LRESULT(items.size());
+        return LRESULT(m_items.size());
     }
 
     int ListWidth() const
     {
-        int width = std::max(int(Client().right), dropped_width);
-        for (const std::wstring& item : items)
+        int width = std::max(int(Client().right), m_dropped_width);
+        for (const std::wstring& item : m_items)
             width = std::max(width, int(measure_text(item, Font()).cx) + 2 * theme::scaled(theme::padding) +
                                         theme::scaled(theme::scroll_bar_width) + 4);
         return std::min(width, int(screen_size().cx));
@@ -168,22 +168,23 @@ private:
     // Below the box, or above it where there is more room.
     void Open()
     {
-        if (list || items.empty() || !Enabled())
+        if (m_list || m_items.empty() || !Enabled())
             return;
         Report(CBN_DROPDOWN);
-        list = CreateWindowExW(WS_EX_TOPMOST | WS_EX_NOACTIVATE | WS_EX_TOOLWINDOW, drop_list_class, L"", WS_POPUP, 0,
-                               0, 10, 10, window, 0, nullptr, this);
-        SendMessage(list, WM_SETFONT, WPARAM(SendMessage(window, WM_GETFONT, 0, 0)), 0);
+        m_list = CreateWindowExW(WS_EX_TOPMOST | WS_EX_NOACTIVATE | WS_EX_TOOLWINDOW, drop_list_class, L"", WS_POPUP, 0,
+                                 0, 10, 10, m_window, 0, nullptr, this);
+        SendMessage(m_list, WM_SETFONT, WPARAM(SendMessage(m_window, WM_GETFONT, 0, 0)), 0);
         RECT box{};
-        GetWindowRect(window, &box);
+        GetWindowRect(m_window, &box);
         const SIZE desktop = screen_size();
         const int below = desktop.cy - box.bottom, above = box.top;
-        int height = Drop().HeightOf(int(items.size()));
+        int height = Drop().HeightOf(int(m_items.size()));
         const bool upwards = height > below && above > below;
         height = std::min(height, std::max(upwards ? above : below, 40));
         const int width = ListWidth(), left = std::clamp(int(box.left), 0, std::max(0, int(desktop.cx) - width));
-        SetWindowPos(list, HWND_TOPMOST, left, upwards ? box.top - height : box.bottom, width, height, SWP_NOACTIVATE);
-        Drop().Open(items, selected);
+        SetWindowPos(m_list, HWND_TOPMOST, left, upwards ? box.top - height : box.bottom, width, height,
+                     SWP_NOACTIVATE);
+        Drop().Open(m_items, m_selected);
         Redraw();
     }
 
@@ -191,13 +192,13 @@ private:
     {
         const bool alt = GetKeyState(VK_MENU) & 0x8000;
         if (key == VK_F4 || (alt && (key == VK_DOWN || key == VK_UP))) {
-            if (list)
+            if (m_list)
                 Close(true);
             else
                 Open();
             return true;
         }
-        if (list) {
+        if (m_list) {
             if (key == VK_RETURN || key == VK_ENTER || key == VK_ESCAPE || key == VK_TAB)
                 Close(key != VK_ESCAPE);
             else
@@ -217,7 +218,7 @@ private:
             Choose(0);
             return true;
         case VK_END:
-            Choose(int(items.size()) - 1);
+            Choose(int(m_items.size()) - 1);
             return true;
         case VK_SPACE:
             Open();
@@ -229,14 +230,14 @@ private:
 
     void TypeCharacter(wchar_t character)
     {
-        if (list) {
+        if (m_list) {
             Drop().TypeCharacter(character);
             return;
         }
-        const int count = int(items.size());
+        const int count = int(m_items.size());
         for (int i = 1; i <= count; ++i) {
-            const int index = (selected + i) % count;
-            const std::wstring& item = items[size_t(index)];
+            const int index = (m_selected + i) % count;
+            const std::wstring& item = m_items[size_t(index)];
             if (!item.empty() && std::towlower(wint_t(item[0])) == std::towlower(wint_t(character))) {
                 Choose(index);
                 return;
@@ -244,29 +245,29 @@ private:
         }
     }
 
-    std::vector<std::wstring> items;
-    int selected = CB_ERR;
-    int dropped_width = 0;
-    HWND list = nullptr;
+    std::vector<std::wstring> m_items;
+    int m_selected = CB_ERR;
+    int m_dropped_width = 0;
+    HWND m_list = nullptr;
 };
 
 void DropList::Open(const std::vector<std::wstring>& lines, int chosen)
 {
-    items = lines;
+    m_items = lines;
     Select(chosen);
-    ShowWindow(window, SW_SHOWNOACTIVATE);
-    SetCapture(window);
+    ShowWindow(m_window, SW_SHOWNOACTIVATE);
+    SetCapture(m_window);
 }
 
 void DropList::Chosen(Reason reason)
 {
     if (reason == Reason::Press)
-        owner->Close(true);
+        m_owner->Close(true);
 }
 
 void DropList::PressList(WPARAM w, LPARAM l)
 {
-    const HWND own_window = window; // choosing a line destroys the list
+    const HWND own_window = m_window; // choosing a line destroys the list
     ListView::Handle(WM_LBUTTONDOWN, w, l);
     if (IsWindow(own_window)) // the scroll bar has given the mouse back
         SetCapture(own_window);
@@ -277,26 +278,26 @@ LRESULT DropList::Handle(UINT message, WPARAM w, LPARAM l)
     const POINT point = message_point(l);
     switch (message) {
     case WM_CREATE:
-        owner = static_cast<ComboBox*>(reinterpret_cast<CREATESTRUCT*>(l)->data);
+        m_owner = static_cast<ComboBox*>(reinterpret_cast<CREATESTRUCT*>(l)->data);
         return 0;
     case WM_MOUSEACTIVATE:
         return MA_NOACTIVATE;
     case WM_MOUSEMOVE:
-        if (const int index = IndexAt(point); index >= 0 && !OverBar(point) && index != selected)
+        if (const int index = IndexAt(point); index >= 0 && !OverBar(point) && index != m_selected)
             Select(index);
         return 0;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
         if (!contains(Client(), point)) {
-            owner->Close(false);
+            m_owner->Close(false);
             return 0;
         }
         PressList(w, l);
         return 0;
     case WM_LBUTTONUP: // a press on the box that ends on a line chooses it
         if (IndexAt(point) >= 0)
-            owner->Close(true);
+            m_owner->Close(true);
         return 0;
     default:
         return ListView::Handle(message, w, l);

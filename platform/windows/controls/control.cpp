@@ -7,13 +7,13 @@
 RECT Control::Client() const
 {
     RECT client{};
-    GetClientRect(window, &client);
+    GetClientRect(m_window, &client);
     return client;
 }
 
 const NativeFont& Control::Font() const
 {
-    return font ? *font : *GetStockFont(DEFAULT_GUI_FONT);
+    return m_font ? *m_font : *GetStockFont(DEFAULT_GUI_FONT);
 }
 
 int Control::LineHeight() const
@@ -24,29 +24,29 @@ int Control::LineHeight() const
 
 void Control::Report(int event) const
 {
-    SendMessage(GetParent(window), WM_COMMAND, pack_words(GetDlgCtrlID(window), event), LPARAM(window));
+    SendMessage(GetParent(m_window), WM_COMMAND, pack_words(GetDlgCtrlID(m_window), event), LPARAM(m_window));
 }
 
 void Control::TakeFocus() const
 {
-    if (!(GetWindowLong(window, GWL_EXSTYLE) & WS_EX_NOACTIVATE))
-        SetFocus(window);
+    if (!(GetWindowLong(m_window, GWL_EXSTYLE) & WS_EX_NOACTIVATE))
+        SetFocus(m_window);
 }
 
 // The parent chooses the ground and the colours of the text.
 void Control::PaintWindow()
 {
     PAINTSTRUCT paint;
-    const HDC context = BeginPaint(window, &paint);
+    const HDC context = BeginPaint(m_window, &paint);
     if (!context)
         return;
-    SelectFont(context, font);
+    SelectFont(context, m_font);
     const RECT client = Client();
-    const auto ground = HBRUSH(SendMessage(GetParent(window), ColourMessage(), WPARAM(context), LPARAM(window)));
-    if (!(GetWindowLong(window, GWL_EXSTYLE) & WS_EX_TRANSPARENT))
+    const auto ground = HBRUSH(SendMessage(GetParent(m_window), ColourMessage(), WPARAM(context), LPARAM(m_window)));
+    if (!(GetWindowLong(m_window, GWL_EXSTYLE) & WS_EX_TRANSPARENT))
         FillRect(context, &client, ground ? ground : GetSysColorBrush(COLOR_BTNFACE));
     Paint(context, client);
-    EndPaint(window, &paint);
+    EndPaint(m_window, &paint);
 }
 
 LRESULT Control::Handle(UINT message, WPARAM w, LPARAM l)
@@ -61,33 +61,33 @@ LRESULT Control::Handle(UINT message, WPARAM w, LPARAM l)
     case WM_NCPAINT:
         return 0;
     case WM_SETFONT:
-        font = HFONT(w);
+        m_font = HFONT(w);
         Redraw();
         return 0;
     case WM_GETFONT:
-        return LRESULT(font);
+        return LRESULT(m_font);
     case WM_ENABLE:
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
         Redraw();
         return 0;
     case WM_SETTEXT:
-        DefWindowProc(window, message, w, l);
+        DefWindowProc(m_window, message, w, l);
         Redraw();
         return 1;
     case WM_MOUSEMOVE:
-        if (!hot) {
-            hot = true;
-            TrackMouseEvent(window, TME_LEAVE);
+        if (!m_hot) {
+            m_hot = true;
+            TrackMouseEvent(m_window, TME_LEAVE);
             Redraw();
         }
         return 0;
     case WM_MOUSELEAVE:
-        hot = false;
+        m_hot = false;
         Redraw();
         return 0;
     default:
-        return DefWindowProc(window, message, w, l);
+        return DefWindowProc(m_window, message, w, l);
     }
 }
 

@@ -14,7 +14,7 @@
 class Control
 {
 public:
-    explicit Control(HWND window) : window(window) {}
+    explicit Control(HWND window) : m_window(window) {}
     virtual ~Control() = default;
     Control(const Control&) = delete;
     Control& operator=(const Control&) = delete;
@@ -26,25 +26,25 @@ protected:
     virtual void Paint(HDC context, const RECT& client) = 0;
     virtual UINT ColourMessage() const { return WM_CTLCOLORBTN; }
 
-    uint32_t Style() const { return uint32_t(GetWindowLong(window, GWL_STYLE)); }
-    bool Enabled() const { return IsWindowEnabled(window); }
-    bool Focused() const { return GetFocus() == window; }
-    bool Hot() const { return hot; }
+    uint32_t Style() const { return uint32_t(GetWindowLong(m_window, GWL_STYLE)); }
+    bool Enabled() const { return IsWindowEnabled(m_window); }
+    bool Focused() const { return GetFocus() == m_window; }
+    bool Hot() const { return m_hot; }
     RECT Client() const;
     const NativeFont& Font() const;
     int LineHeight() const;
-    std::wstring Text() const { return GetWindowText(window); }
-    void Redraw() const { InvalidateRect(window, nullptr, false); }
+    std::wstring Text() const { return GetWindowText(m_window); }
+    void Redraw() const { InvalidateRect(m_window, nullptr, false); }
     void Report(int event) const; // WM_COMMAND to the parent
     void TakeFocus() const;       // at a press, unless it is WS_EX_NOACTIVATE
 
-    const HWND window;
+    const HWND m_window;
 
 private:
     void PaintWindow();
 
-    HFONT font = nullptr;
-    bool hot = false; // the mouse is over it
+    HFONT m_font = nullptr;
+    bool m_hot = false; // the mouse is over it
 };
 
 constexpr int control_slot = -200; // of the window: its Control

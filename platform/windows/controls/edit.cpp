@@ -12,16 +12,16 @@ constexpr UINT blink_time = 530;
 class Edit : public Control
 {
 public:
-    explicit Edit(HWND window) : Control(window) { editor.SetText(Text()); }
+    explicit Edit(HWND window) : Control(window) { m_editor.SetText(Text()); }
 
     LRESULT Handle(UINT message, WPARAM w, LPARAM l) override
     {
         switch (message) {
         case WM_SETTEXT:
-            DefWindowProc(window, message, w, l);
-            if (editor.Text() != Text()) {
-                editor.SetText(Text());
-                scroll = 0;
+            DefWindowProc(m_window, message, w, l);
+            if (m_editor.Text() != Text()) {
+                m_editor.SetText(Text());
+                m_scroll = 0;
                 Changed();
             }
             return 1;
@@ -32,29 +32,29 @@ public:
             return 0;
         case WM_TIMER:
             if (w == blink_timer) {
-                caret_shown = !caret_shown;
+                m_caret_shown = !m_caret_shown;
                 Redraw();
             }
             return 0;
         case WM_GETDLGCODE:
             return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_HASSETSEL;
         case WM_LBUTTONDOWN:
-            SetCapture(window);
-            SetFocus(window);
+            SetCapture(m_window);
+            SetFocus(m_window);
             MoveCaret(message_point(l), GetKeyState(VK_SHIFT) & 0x8000);
             return 0;
         case WM_LBUTTONDBLCLK:
-            editor.SelectWord(CharacterAt(message_point(l)));
+            m_editor.SelectWord(CharacterAt(message_point(l)));
             ShowCaret();
             return 0;
         case WM_MOUSEMOVE:
-            if (GetCapture() == window)
+            if (GetCapture() == m_window)
                 MoveCaret(message_point(l), true);
             return 0;
         case WM_MOUSELEAVE:
             return 0;
         case WM_LBUTTONUP:
-            if (GetCapture() == window)
+            if (GetCapture() == m_window)
                 ReleaseCapture();
             return 0;
         case WM_KEYDOWN:
@@ -65,8 +65,8 @@ public:
             return 0;
         case WM_CUT:
         case WM_COPY:
-            if (editor.HasSelection())
-                set_clipboard_text(editor.Selected());
+            if (m_editor.HasSelection())
+                set_clipboard_text(m_editor.Selected());
             if (message == WM_CUT)
                 Replace({});
             return 0;
@@ -78,7 +78,7 @@ public:
             return 0;
         case WM_UNDO:
         case EM_UNDO:
-            return Do([this] { editor.Undo(); });
+            return Do([this] { m_editor.Undo(); });
         default:
             return HandleOwn(message, w, l);
         }
@@ -91,7 +91,7 @@ protected:
     {
         const RECT inside = TextArea();
         if (Framed()) {
-            const auto around = HBRUSH(SendMessage(GetParent(window), WM_CTLCOLORBTN, 0, LPARAM(window)));
+            const auto around = HBRUSH(SendMessage(GetParent(m_window), WM_CTLCOLORBTN, 0, LPARAM(m_window)));
             FillRect(context, &client, around ? around : GetSysColorBrush(COLOR_BTNFACE)); // behind the round corners
             draw_field(*context, client, {.disabled = !Enabled(), .focused = Focused()});
         }
@@ -102,34 +102,34 @@ protected:
         const float top = float(inside.top + inside.bottom) / 2 - height / 2;
         const int left = TextLeft();
         const uint32_t colour = Enabled() ? argb_from_colorref(context->text_colour) : theme::disabled_text;
-        context->DrawString(editor.Text(), float(left), top + metrics.ascent, colour);
-        if (editor.HasSelection() && Focused()) {
-            const RECT chosen{left + WidthTo(editor.SelectionStart()), int(top), left + WidthTo(editor.SelectionEnd()),
-                              int(top + height + 1)};
+        context->DrawString(m_editor.Text(), float(left), top + metrics.ascent, colour);
+        if (m_editor.HasSelection() && Focused()) {
+            const RECT chosen{left + WidthTo(m_editor.SelectionStart()), int(top),
+                              left + WidthTo(m_editor.SelectionEnd()), int(top + height + 1)};
             context->FillRect(chosen, theme::accent);
             context->Clip(chosen);
-            context->DrawString(editor.Text(), float(left), top + metrics.ascent, theme::accent_text);
+            context->DrawString(m_editor.Text(), float(left), top + metrics.ascent, theme::accent_text);
         }
         context->Restore();
-        if (Focused() && caret_shown && Enabled()) {
-            const int x = left + WidthTo(editor.Caret());
+        if (Focused() && m_caret_shown && Enabled()) {
+            const int x = left + WidthTo(m_editor.Caret());
             context->FillRect({x, int(top), x + theme::scaled(1), int(top + height + 1)}, colour);
         }
     }
 
 private:
     bool ReadOnly() const { return Style() & ES_READONLY; }
-    bool Framed() const { return GetWindowLong(window, GWL_EXSTYLE) & WS_EX_CLIENTEDGE; }
+    bool Framed() const { return GetWindowLong(m_window, GWL_EXSTYLE) & WS_EX_CLIENTEDGE; }
 
     LRESULT HandleOwn(UINT message, WPARAM w, LPARAM l)
     {
         switch (message) {
         case EM_SETSEL:
-            editor.Select(size_t(std::max<intptr_t>(intptr_t(w), 0)), l < 0 ? editor.Text().size() : size_t(l));
+            m_editor.Select(size_t(std::max<intptr_t>(intptr_t(w), 0)), l < 0 ? m_editor.Text().size() : size_t(l));
             Redraw();
             return 0;
         case EM_GETSEL:
-            return LRESULT(pack_words(int(editor.SelectionStart()), int(editor.SelectionEnd())));
+            return LRESULT(pack_words(int(m_editor.SelectionStart()), int(m_editor.SelectionEnd())));
         case EM_SCROLLCARET:
             ShowCaret();
             return 0;
@@ -145,20 +145,20 @@ private:
     {
         const RECT client = Client();
         int side = theme::scaled(Framed() ? 4 : 1);
-        if (WidthTo(editor.Text().size()) > client.right - 2 * side)
+        if (WidthTo(m_editor.Text().size()) > client.right - 2 * side)
             side = theme::scaled(1); // a narrow field shows as much as it can
         return {side, 1, std::max(side, client.right - side), client.bottom - 1};
     }
 
-    int WidthTo(size_t character) const { return measure_text(editor.Text().substr(0, character), Font()).cx; }
+    int WidthTo(size_t character) const { return measure_text(m_editor.Text().substr(0, character), Font()).cx; }
 
     // Where the text begins: by its alignment while it fits, else scrolled.
     int TextLeft() const
     {
         const RECT inside = TextArea();
-        const int room = inside.right - inside.left - WidthTo(editor.Text().size());
+        const int room = inside.right - inside.left - WidthTo(m_editor.Text().size());
         if (room <= 1)
-            return inside.left - scroll;
+            return inside.left - m_scroll;
         if (Style() & ES_RIGHT)
             return inside.left + room - 1;
         return Style() & ES_CENTER ? inside.left + room / 2 : inside.left;
@@ -168,34 +168,34 @@ private:
     {
         const int left = TextLeft();
         size_t at = 0;
-        while (at < editor.Text().size() && left + (WidthTo(at) + WidthTo(at + 1)) / 2 < point.x)
+        while (at < m_editor.Text().size() && left + (WidthTo(at) + WidthTo(at + 1)) / 2 < point.x)
             ++at;
         return at;
     }
 
     void MoveCaret(POINT point, bool extend)
     {
-        editor.MoveTo(CharacterAt(point), extend);
+        m_editor.MoveTo(CharacterAt(point), extend);
         ShowCaret();
     }
 
     void ShowCaret()
     {
         const RECT inside = TextArea();
-        const int width = inside.right - inside.left - 2, caret = WidthTo(editor.Caret());
-        const int longest = std::max(0, WidthTo(editor.Text().size()) - width);
-        scroll = std::clamp(std::clamp(scroll, caret - width, caret), 0, longest);
-        caret_shown = true;
+        const int width = inside.right - inside.left - 2, caret = WidthTo(m_editor.Caret());
+        const int longest = std::max(0, WidthTo(m_editor.Text().size()) - width);
+        m_scroll = std::clamp(std::clamp(m_scroll, caret - width, caret), 0, longest);
+        m_caret_shown = true;
         Redraw();
     }
 
     void Blink(bool focused)
     {
-        caret_shown = focused;
+        m_caret_shown = focused;
         if (focused)
-            SetTimer(window, blink_timer, blink_time, nullptr);
+            SetTimer(m_window, blink_timer, blink_time, nullptr);
         else
-            KillTimer(window, blink_timer);
+            KillTimer(m_window, blink_timer);
         Redraw();
     }
 
@@ -211,10 +211,10 @@ private:
     {
         if (ReadOnly())
             return 0;
-        const std::wstring before = editor.Text();
+        const std::wstring before = m_editor.Text();
         change();
-        if (editor.Text() != before) {
-            DefWindowProc(window, WM_SETTEXT, 0, LPARAM(editor.Text().c_str()));
+        if (m_editor.Text() != before) {
+            DefWindowProc(m_window, WM_SETTEXT, 0, LPARAM(m_editor.Text().c_str()));
             Changed();
         } else {
             ShowCaret();
@@ -224,7 +224,7 @@ private:
 
     void Replace(const std::wstring& piece)
     {
-        Do([&] { editor.Insert(piece); });
+        Do([&] { m_editor.Insert(piece); });
     }
 
     bool PressKey(int key)
@@ -235,23 +235,23 @@ private:
         switch (key) {
         case VK_LEFT:
         case VK_RIGHT:
-            editor.Move(step, key == VK_RIGHT, shift);
+            m_editor.Move(step, key == VK_RIGHT, shift);
             break;
         case VK_HOME:
         case VK_END:
-            editor.Move(Step::Line, key == VK_END, shift);
+            m_editor.Move(Step::Line, key == VK_END, shift);
             break;
         case VK_BACKSPACE:
         case VK_DELETE:
             if (key == VK_DELETE && shift)
-                SendMessage(window, WM_CUT, 0, 0);
+                SendMessage(m_window, WM_CUT, 0, 0);
             else
-                Do([&] { editor.Erase(step, key == VK_DELETE); });
+                Do([&] { m_editor.Erase(step, key == VK_DELETE); });
             return true;
         case VK_INSERT:
             if (!shift && !control)
                 return false;
-            SendMessage(window, shift ? WM_PASTE : WM_COPY, 0, 0);
+            SendMessage(m_window, shift ? WM_PASTE : WM_COPY, 0, 0);
             return true;
         default:
             return control && PressShortcut(key);
@@ -264,21 +264,21 @@ private:
     {
         constexpr std::pair<int, UINT> shortcuts[] = {{'X', WM_CUT}, {'C', WM_COPY}, {'V', WM_PASTE}, {'Z', WM_UNDO}};
         if (key == 'A') {
-            editor.Select(0, editor.Text().size());
+            m_editor.Select(0, m_editor.Text().size());
             Redraw();
             return true;
         }
         for (const auto& [letter, message] : shortcuts)
             if (key == letter) {
-                SendMessage(window, message, 0, 0);
+                SendMessage(m_window, message, 0, 0);
                 return true;
             }
         return false;
     }
 
-    LineEditor editor;
-    int scroll = 0; // pixels that the text has moved to the left
-    bool caret_shown = false;
+    LineEditor m_editor;
+    int m_scroll = 0; // pixels that the text has moved to the left
+    bool m_caret_shown = false;
 };
 } // namespace
 

@@ -8,12 +8,12 @@
 class LineEditor
 {
 public:
-    const std::wstring& Text() const { return text; }
-    size_t Caret() const { return caret; }
-    size_t SelectionStart() const { return caret < anchor ? caret : anchor; }
-    size_t SelectionEnd() const { return caret < anchor ? anchor : caret; }
-    bool HasSelection() const { return caret != anchor; }
-    std::wstring Selected() const { return text.substr(SelectionStart(), SelectionEnd() - SelectionStart()); }
+    const std::wstring& Text() const { return m_text; }
+    size_t Caret() const { return m_caret; }
+    size_t SelectionStart() const { return m_caret < m_anchor ? m_caret : m_anchor; }
+    size_t SelectionEnd() const { return m_caret < m_anchor ? m_anchor : m_caret; }
+    bool HasSelection() const { return m_caret != m_anchor; }
+    std::wstring Selected() const { return m_text.substr(SelectionStart(), SelectionEnd() - SelectionStart()); }
 
     void SetText(const std::wstring& new_text); // caret at its start; nothing to undo
     void Select(size_t from, size_t to);        // the caret stands at `to`
@@ -35,8 +35,8 @@ private:
     size_t Target(Step step, bool forwards) const;
     void Remember(bool typing);
 
-    std::wstring text;
-    size_t caret = 0, anchor = 0;
-    std::vector<State> before; // at most one: undoing twice is redoing
-    bool was_typing = false;   // characters typed in a row are undone together
+    std::wstring m_text;
+    size_t m_caret = 0, m_anchor = 0;
+    std::vector<State> m_before; // at most one: undoing twice is redoing
+    bool m_was_typing = false;   // characters typed in a row are undone together
 };

@@ -15,30 +15,30 @@ public:
             break;
         case WM_LBUTTONDBLCLK:
             ListView::Handle(message, w, l);
-            if (IsWindow(window) && IndexAt(message_point(l)) >= 0 && Style() & LBS_NOTIFY)
+            if (IsWindow(m_window) && IndexAt(message_point(l)) >= 0 && Style() & LBS_NOTIFY)
                 Report(LBN_DBLCLK);
             return 0;
         case LB_ADDSTRING:
             if (Style() & LBS_OWNERDRAWFIXED && !(Style() & LBS_HASSTRINGS)) {
-                items.emplace_back();
-                data.push_back(l);
+                m_items.emplace_back();
+                m_data.push_back(l);
             } else {
-                items.emplace_back(reinterpret_cast<const wchar_t*>(l));
-                data.push_back(0);
+                m_items.emplace_back(reinterpret_cast<const wchar_t*>(l));
+                m_data.push_back(0);
             }
             Redraw();
             return Count() - 1;
         case LB_DELETESTRING:
             return Delete(int(w));
         case LB_GETCURSEL:
-            return selected;
+            return m_selected;
         case LB_SETCURSEL:
             Select(int16_t(w));
-            return selected;
+            return m_selected;
         case LB_GETCOUNT:
             return Count();
         case LB_GETITEMDATA:
-            return w < data.size() ? data[w] : LB_ERR;
+            return w < m_data.size() ? m_data[w] : LB_ERR;
         default:
             break;
         }
@@ -58,12 +58,12 @@ protected:
     {
         if (!(Style() & LBS_OWNERDRAWFIXED))
             return ListView::ItemHeight();
-        if (own_height == 0) {
-            MEASUREITEMSTRUCT measure{ODT_LISTBOX, UINT(GetDlgCtrlID(window)), 0, 0, ListView::ItemHeight(), 0};
-            SendMessage(GetParent(window), WM_MEASUREITEM, measure.id, LPARAM(&measure));
-            own_height = std::max(1, measure.height);
+        if (m_own_height == 0) {
+            MEASUREITEMSTRUCT measure{ODT_LISTBOX, UINT(GetDlgCtrlID(m_window)), 0, 0, ListView::ItemHeight(), 0};
+            SendMessage(GetParent(m_window), WM_MEASUREITEM, measure.id, LPARAM(&measure));
+            m_own_height = std::max(1, measure.height);
         }
-        return own_height;
+        return m_own_height;
     }
 
     void PaintItem(HDC context, const RECT& place, int index) override
@@ -74,15 +74,15 @@ protected:
         }
         DRAWITEMSTRUCT item{};
         item.type = ODT_LISTBOX;
-        item.id = UINT(GetDlgCtrlID(window));
+        item.id = UINT(GetDlgCtrlID(m_window));
         item.item = index;
-        item.action = index == selected ? ODA_SELECT : ODA_DRAWENTIRE;
-        item.state = (index == selected ? ODS_SELECTED : 0u) | (Enabled() ? 0u : ODS_DISABLED);
-        item.window = window;
+        item.action = index == m_selected ? ODA_SELECT : ODA_DRAWENTIRE;
+        item.state = (index == m_selected ? ODS_SELECTED : 0u) | (Enabled() ? 0u : ODS_DISABLED);
+        item.window = m_window;
         item.context = context;
         item.place = place;
-        item.data = data[size_t(index)];
-        SendMessage(GetParent(window), WM_DRAWITEM, item.id, LPARAM(&item));
+        item.data = m_data[size_t(index)];
+        SendMessage(GetParent(m_window), WM_DRAWITEM, item.id, LPARAM(&item));
     }
 
 private:
@@ -90,14 +90,14 @@ private:
     {
         if (index < 0 || index >= Count())
             return LB_ERR;
-        items.erase(items.begin() + index);
-        data.erase(data.begin() + index);
-        Select(selected == index ? -1 : selected > index ? selected - 1 : selected);
+        m_items.erase(m_items.begin() + index);
+        m_data.erase(m_data.begin() + index);
+        Select(m_selected == index ? -1 : m_selected > index ? m_selected - 1 : m_selected);
         return Count();
     }
 
-    std::vector<intptr_t> data;
-    int own_height = 0;
+    std::vector<intptr_t> m_data;
+    int m_own_height = 0;
 };
 } // namespace
 

@@ -45,30 +45,30 @@ ScrollBarState ListView::BarState()
     ScrollBarState state;
     state.page = VisibleRows();
     state.maximum = std::max(0, Count() - state.page);
-    state.position = top;
-    state.active = active;
+    state.position = m_top;
+    state.active = m_active;
     return state;
 }
 
 void ListView::ScrollTo(int row)
 {
     const int now = std::clamp(row, 0, std::max(0, Count() - VisibleRows()));
-    if (now == top)
+    if (now == m_top)
         return;
-    top = now;
+    m_top = now;
     Redraw();
 }
 
 void ListView::Reveal(int index)
 {
     if (index >= 0)
-        ScrollTo(std::clamp(top, index - VisibleRows() + 1, index));
+        ScrollTo(std::clamp(m_top, index - VisibleRows() + 1, index));
 }
 
 void ListView::Select(int index)
 {
-    selected = index >= 0 && index < Count() ? index : -1;
-    Reveal(selected);
+    m_selected = index >= 0 && index < Count() ? index : -1;
+    Reveal(m_selected);
     Redraw();
 }
 
@@ -77,7 +77,7 @@ int ListView::IndexAt(POINT point)
     const RECT list = ListPlace();
     if (!contains(list, point))
         return -1;
-    const int index = top + (point.y - list.top) / ItemHeight();
+    const int index = m_top + (point.y - list.top) / ItemHeight();
     return index < Count() ? index : -1;
 }
 
@@ -91,14 +91,14 @@ void ListView::Choose(int index, Reason reason)
 
 void ListView::PaintItem(HDC context, const RECT& place, int index)
 {
-    const bool chosen = index == selected;
+    const bool chosen = index == m_selected;
     if (chosen)
         context->FillRect(place, Enabled() ? theme::accent : theme::button_disabled);
     const int side = theme::scaled(theme::padding);
     const uint32_t colour = !Enabled() ? theme::disabled_text
                             : chosen   ? theme::accent_text
                                        : argb_from_colorref(context->text_colour);
-    context->DrawString(items[size_t(index)],
+    context->DrawString(m_items[size_t(index)],
                         {float(place.left + side), float(place.top), float(place.right - place.left - 2 * side),
                          float(place.bottom - place.top)},
                         colour, {Align::Near, Align::Centre, false, true, false});
@@ -116,9 +116,9 @@ void ListView::Paint(HDC context, const RECT& client)
     context->Save();
     context->Clip(list);
     const int height = ItemHeight();
-    for (int index = top; index < Count(); ++index) {
-        const int y = list.top + (index - top) * height;
-        const bool whole = y + height <= list.bottom || index == top || Style() & LBS_NOINTEGRALHEIGHT;
+    for (int index = m_top; index < Count(); ++index) {
+        const int y = list.top + (index - m_top) * height;
+        const bool whole = y + height <= list.bottom || index == m_top || Style() & LBS_NOINTEGRALHEIGHT;
         if (y >= list.bottom || !whole)
             break;
         PaintItem(context, {list.left, y, list.right, y + height}, index);
@@ -135,31 +135,31 @@ void ListView::TrackBar(POINT point)
 {
     const auto place = [this] {
         POINT corner{0, 0};
-        ClientToScreen(window, &corner);
+        ClientToScreen(m_window, &corner);
         return moved(BarPlace(), corner.x, corner.y);
     };
     const auto show = [this](ScrollBarState::Part part) {
-        active = part;
+        m_active = part;
         Redraw();
     };
     const auto act = [this](int code, int position) {
         switch (code) {
         case SB_LINEUP:
-            return ScrollTo(top - 1);
+            return ScrollTo(m_top - 1);
         case SB_LINEDOWN:
-            return ScrollTo(top + 1);
+            return ScrollTo(m_top + 1);
         case SB_PAGEUP:
-            return ScrollTo(top - VisibleRows());
+            return ScrollTo(m_top - VisibleRows());
         case SB_PAGEDOWN:
-            return ScrollTo(top + VisibleRows());
+            return ScrollTo(m_top + VisibleRows());
         case SB_THUMBTRACK:
             return ScrollTo(position);
         default:
             return;
         }
     };
-    ClientToScreen(window, &point);
-    track_scroll_bar({window, place, [this] { return BarState(); }, show, act}, point);
+    ClientToScreen(m_window, &point);
+    track_scroll_bar({m_window, place, [this] { return BarState(); }, show, act}, point);
 }
 
 std::optional<int> ListView::LineForKey(int key, int from)
@@ -184,13 +184,13 @@ std::optional<int> ListView::LineForKey(int key, int from)
 
 bool ListView::PressKey(int key)
 {
-    const auto line = LineForKey(key, ForReading() ? top : selected);
+    const auto line = LineForKey(key, ForReading() ? m_top : m_selected);
     if (!line)
         return false;
     const int target = std::clamp(*line, 0, std::max(Count() - 1, 0));
     if (ForReading())
         ScrollTo(target);
-    else if (target != selected)
+    else if (target != m_selected)
         Choose(target, Reason::Key);
     return true;
 }
@@ -199,7 +199,7 @@ bool ListView::PressKey(int key)
 std::optional<int> ListView::LineWith(const std::wstring& beginning, int start) const
 {
     for (int i = 0; i < Count(); ++i)
-        if (const int index = (start + i) % Count(); begins_with(items[size_t(index)], beginning))
+        if (const int index = (start + i) % Count(); begins_with(m_items[size_t(index)], beginning))
             return index;
     return {};
 }
@@ -209,17 +209,17 @@ std::optional<int> ListView::LineWith(const std::wstring& beginning, int start) 
 void ListView::Type(wchar_t character)
 {
     const uint32_t now = GetTickCount();
-    if (now - typed_at > typing_pause)
-        typed.clear();
-    typed_at = now;
-    typed += character;
+    if (now - m_typed_at > typing_pause)
+        m_typed.clear();
+    m_typed_at = now;
+    m_typed += character;
     const auto is_first = [this](wchar_t other) {
-        return std::towlower(wint_t(other)) == std::towlower(wint_t(typed[0]));
+        return std::towlower(wint_t(other)) == std::towlower(wint_t(m_typed[0]));
     };
-    std::optional<int> line = typed.size() > 1 ? LineWith(typed, std::max(selected, 0)) : std::nullopt;
-    if (!line && std::ranges::all_of(typed, is_first))
-        line = LineWith(typed.substr(0, 1), selected + 1);
-    if (line && *line != selected)
+    std::optional<int> line = m_typed.size() > 1 ? LineWith(m_typed, std::max(m_selected, 0)) : std::nullopt;
+    if (!line && std::ranges::all_of(m_typed, is_first))
+        line = LineWith(m_typed.substr(0, 1), m_selected + 1);
+    if (line && *line != m_selected)
         Choose(*line, Reason::Key);
 }
 
@@ -227,7 +227,7 @@ LRESULT ListView::Handle(UINT message, WPARAM w, LPARAM l)
 {
     switch (message) {
     case WM_MOUSEWHEEL:
-        ScrollTo(top - int16_t(high_word(w)) * lines_a_wheel_step / WHEEL_DELTA);
+        ScrollTo(m_top - int16_t(high_word(w)) * lines_a_wheel_step / WHEEL_DELTA);
         return 0;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK: {
@@ -243,13 +243,13 @@ LRESULT ListView::Handle(UINT message, WPARAM w, LPARAM l)
     case WM_CHAR:
         if (ForReading())
             return 0;
-        if (w > ' ' || (w == ' ' && !typed.empty()))
+        if (w > ' ' || (w == ' ' && !m_typed.empty()))
             Type(wchar_t(w));
         return 0;
     case WM_GETDLGCODE:
         return DLGC_WANTARROWS | DLGC_WANTCHARS;
     case WM_SIZE:
-        Reveal(selected);
+        Reveal(m_selected);
         return 0;
     default:
         return Control::Handle(message, w, l);

@@ -18,14 +18,14 @@ public:
 protected:
     enum class Reason { Press, Key };
 
-    virtual void Chosen(Reason reason) = 0; // by the user; `selected` is the new line
+    virtual void Chosen(Reason reason) = 0; // by the user; `m_selected` is the new line
     virtual void PaintItem(HDC context, const RECT& place, int index);
     virtual int ItemHeight();
     virtual bool ForReading() const { return false; } // no line can be chosen
     UINT ColourMessage() const override { return WM_CTLCOLORLISTBOX; }
     void Paint(HDC context, const RECT& client) override;
 
-    int Count() const { return int(items.size()); }
+    int Count() const { return int(m_items.size()); }
     void Select(int index); // out of range: none
     void Reveal(int index);
     int IndexAt(POINT point);
@@ -35,8 +35,8 @@ protected:
     bool PressKey(int key);
     void Type(wchar_t character);
 
-    std::vector<std::wstring> items;
-    int selected = -1;
+    std::vector<std::wstring> m_items;
+    int m_selected = -1;
 
 private:
     RECT ListPlace() const; // within the border
@@ -47,8 +47,8 @@ private:
     void Choose(int index, Reason reason);
     ScrollBarState BarState();
 
-    int top = 0;
-    ScrollBarState::Part active = ScrollBarState::Part::None;
-    std::wstring typed; // the beginning of the line that is looked for
-    uint32_t typed_at = 0;
+    int m_top = 0;
+    ScrollBarState::Part m_active = ScrollBarState::Part::None;
+    std::wstring m_typed; // the beginning of the line that is looked for
+    uint32_t m_typed_at = 0;
 };

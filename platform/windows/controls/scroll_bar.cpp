@@ -20,7 +20,7 @@ public:
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
             if (IsGrip())
-                drag_frame(top_level_of(*window), HTBOTTOMRIGHT);
+                drag_frame(top_level_of(*m_window), HTBOTTOMRIGHT);
             else
                 Track(message_point(l));
             return 0;
@@ -49,7 +49,7 @@ protected:
             return;
         }
         ScrollBarState state = State();
-        state.active = active;
+        state.active = m_active;
         draw_scroll_bar(*context, client, state);
     }
 
@@ -59,7 +59,7 @@ private:
     ScrollBarState State() const
     {
         ScrollInfo info;
-        GetScrollInfo(window, SB_CTL, &info);
+        GetScrollInfo(m_window, SB_CTL, &info);
         ScrollBarState state = scroll_bar_state(info);
         state.disabled = !Enabled();
         return state;
@@ -67,25 +67,25 @@ private:
 
     void Send(int code, int position) const
     {
-        SendMessage(GetParent(window), Style() & SBS_VERT ? WM_VSCROLL : WM_HSCROLL, pack_words(code, position),
-                    LPARAM(window));
+        SendMessage(GetParent(m_window), Style() & SBS_VERT ? WM_VSCROLL : WM_HSCROLL, pack_words(code, position),
+                    LPARAM(m_window));
     }
 
     void Track(POINT point)
     {
         const auto place = [this] {
             RECT rect{};
-            GetWindowRect(window, &rect);
+            GetWindowRect(m_window, &rect);
             return rect;
         };
         const auto show = [this](ScrollBarState::Part part) {
-            active = part;
+            m_active = part;
             Redraw();
         };
-        ClientToScreen(window, &point);
-        track_scroll_bar(
-            {window, place, [this] { return State(); }, show, [this](int code, int position) { Send(code, position); }},
-            point);
+        ClientToScreen(m_window, &point);
+        track_scroll_bar({m_window, place, [this] { return State(); }, show,
+                          [this](int code, int position) { Send(code, position); }},
+                         point);
     }
 
     bool PressKey(int key)
@@ -101,7 +101,7 @@ private:
         return false;
     }
 
-    ScrollBarState::Part active = ScrollBarState::Part::None;
+    ScrollBarState::Part m_active = ScrollBarState::Part::None;
 };
 
 WindowScrollBar& bar_of(NativeWindow& window, int bar)

@@ -13,7 +13,7 @@ public:
         case WM_NCHITTEST: {
             // A label lets the mouse through unless somebody listens to it.
             const bool listened_to =
-                Style() & SS_NOTIFY || GetWindowLong(window, GWL_WNDPROC) != intptr_t(control_procedure<Static>);
+                Style() & SS_NOTIFY || GetWindowLong(m_window, GWL_WNDPROC) != intptr_t(control_procedure<Static>);
             return listened_to && !(Style() & SS_ETCHEDFRAME) ? int(HTCLIENT) : int(HTTRANSPARENT);
         }
         case WM_LBUTTONUP:
@@ -26,13 +26,13 @@ public:
         case WM_MOUSELEAVE:
             return 0;
         case STM_SETIMAGE: {
-            const LRESULT before = LRESULT(picture);
-            picture = w == IMAGE_ICON ? static_cast<NativeBitmap*>(HICON(l)) : HBITMAP(l);
+            const LRESULT before = LRESULT(m_picture);
+            m_picture = w == IMAGE_ICON ? static_cast<NativeBitmap*>(HICON(l)) : HBITMAP(l);
             Redraw();
             return before;
         }
         case STM_GETIMAGE:
-            return LRESULT(picture);
+            return LRESULT(m_picture);
         default:
             return Control::Handle(message, w, l);
         }
@@ -47,16 +47,16 @@ protected:
         if (style & SS_OWNERDRAW) {
             DRAWITEMSTRUCT item{};
             item.type = ODT_STATIC;
-            item.id = UINT(GetDlgCtrlID(window));
+            item.id = UINT(GetDlgCtrlID(m_window));
             item.action = ODA_DRAWENTIRE;
-            item.window = window;
+            item.window = m_window;
             item.context = context;
             item.place = client;
-            SendMessage(GetParent(window), WM_DRAWITEM, item.id, LPARAM(&item));
+            SendMessage(GetParent(m_window), WM_DRAWITEM, item.id, LPARAM(&item));
         } else if (style & SS_ETCHEDFRAME) {
             context->FrameRect(client, theme::soft_border);
-        } else if (picture) {
-            context->DrawBitmap(*picture, 0, 0);
+        } else if (m_picture) {
+            context->DrawBitmap(*m_picture, 0, 0);
         } else {
             PaintText(context, client, style);
         }
@@ -74,7 +74,7 @@ private:
         context->DrawString(Text(), {0, 0, float(client.right), float(client.bottom)}, colour, layout);
     }
 
-    const NativeBitmap* picture = nullptr; // not owned
+    const NativeBitmap* m_picture = nullptr; // not owned
 };
 } // namespace
 

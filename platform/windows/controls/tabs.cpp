@@ -14,7 +14,7 @@ class Tabs : public Control
 {
 public:
     explicit Tabs(HWND window) : Control(window) {}
-    ~Tabs() override { DestroyWindow(tips); }
+    ~Tabs() override { DestroyWindow(m_tips); }
 
     LRESULT Handle(UINT message, WPARAM w, LPARAM l) override
     {
@@ -22,38 +22,38 @@ public:
         case TCM_INSERTITEM:
             return Insert(int(w), *reinterpret_cast<const TCITEM*>(l));
         case TCM_DELETEALLITEMS:
-            tabs.clear();
-            selected = -1;
+            m_tabs.clear();
+            m_selected = -1;
             RenewTips();
             Redraw();
             return true;
         case TCM_SETCURSEL:
             Redraw();
-            return std::exchange(selected, int(w) < int(tabs.size()) ? int(w) : -1);
+            return std::exchange(m_selected, int(w) < int(m_tabs.size()) ? int(w) : -1);
         case TCM_GETCURSEL:
-            return selected;
+            return m_selected;
         case TCM_SETMINTABWIDTH:
             Redraw();
-            return std::exchange(least_width, int(l));
+            return std::exchange(m_least_width, int(l));
         case TCM_SETPADDING:
-            padding = {low_word(uintptr_t(l)), high_word(uintptr_t(l))};
+            m_padding = {low_word(uintptr_t(l)), high_word(uintptr_t(l))};
             Redraw();
             return 0;
         case TTM_SETDELAYTIME:
-            return SendMessage(tips, message, w, l);
+            return SendMessage(m_tips, message, w, l);
         case WM_LBUTTONDOWN:
-            for (size_t i = 0; i < tabs.size(); ++i)
+            for (size_t i = 0; i < m_tabs.size(); ++i)
                 if (contains(Place(i), message_point(l)))
                     Choose(int(i));
             return 0;
         case WM_KEYDOWN:
             if (w != VK_LEFT && w != VK_RIGHT)
                 break;
-            if (!tabs.empty())
-                Choose(std::clamp(selected + (w == VK_LEFT ? -1 : 1), 0, int(tabs.size()) - 1));
+            if (!m_tabs.empty())
+                Choose(std::clamp(m_selected + (w == VK_LEFT ? -1 : 1), 0, int(m_tabs.size()) - 1));
             return 0;
         case WM_NOTIFY: // the text of a tip comes from the parent
-            return SendMessage(GetParent(window), message, w, l);
+            return SendMessage(GetParent(m_window), message, w, l);
         case WM_GETDLGCODE:
             return DLGC_WANTARROWS;
         default:
@@ -66,15 +66,15 @@ protected:
     void Paint(HDC context, const RECT& client) override
     {
         context->FillRect({0, client.bottom - 1, client.right, client.bottom}, theme::soft_border);
-        for (size_t i = 0; i < tabs.size(); ++i) {
+        for (size_t i = 0; i < m_tabs.size(); ++i) {
             const RECT place = Place(i);
-            const bool chosen = int(i) == selected;
+            const bool chosen = int(i) == m_selected;
             if (chosen) {
                 context->FillRect(place, theme::button_hot);
                 context->FillRect({place.left, place.bottom - theme::scaled(2), place.right, place.bottom},
                                   theme::accent);
             }
-            const Tab& tab = tabs[i];
+            const Tab& tab = m_tabs[i];
             if (tab.picture)
                 context->DrawBitmap(*tab.picture, float(place.left + place.right - tab.picture->Width()) / 2,
                                     float(place.top + place.bottom - tab.picture->Height()) / 2);
@@ -91,39 +91,39 @@ private:
     int WidthOf(const Tab& tab) const
     {
         const int inside = tab.picture ? tab.picture->Width() : int(measure_text(tab.text, Font()).cx);
-        return std::max(inside + 2 * int(padding.cx), least_width);
+        return std::max(inside + 2 * int(m_padding.cx), m_least_width);
     }
 
     int HeightOf(const Tab& tab) const
     {
-        return 2 * int(padding.cy) + (tab.picture ? tab.picture->Height() : int(measure_text(tab.text, Font()).cy));
+        return 2 * int(m_padding.cy) + (tab.picture ? tab.picture->Height() : int(measure_text(tab.text, Font()).cy));
     }
 
     // In as many rows as they need.
     RECT Place(size_t index) const
     {
         int all = 0;
-        for (const Tab& tab : tabs)
+        for (const Tab& tab : m_tabs)
             all += WidthOf(tab);
         const bool wraps = all > Client().right;
         int left = 0, top = 0;
         for (size_t i = 0; i <= index; ++i) {
-            const int width = WidthOf(tabs[i]);
+            const int width = WidthOf(m_tabs[i]);
             if (wraps && left > 0 && left + width > Client().right) {
                 left = 0;
-                top += HeightOf(tabs[i]);
+                top += HeightOf(m_tabs[i]);
             }
             left += width;
         }
-        return {left - WidthOf(tabs[index]), top, left, wraps ? top + HeightOf(tabs[index]) : Client().bottom};
+        return {left - WidthOf(m_tabs[index]), top, left, wraps ? top + HeightOf(m_tabs[index]) : Client().bottom};
     }
 
     LRESULT Insert(int at, const TCITEM& item)
     {
-        at = std::clamp(at, 0, int(tabs.size()));
-        tabs.insert(tabs.begin() + at, {item.text ? item.text : L"", item.picture});
-        if (selected < 0)
-            selected = 0;
+        at = std::clamp(at, 0, int(m_tabs.size()));
+        m_tabs.insert(m_tabs.begin() + at, {item.text ? item.text : L"", item.picture});
+        if (m_selected < 0)
+            m_selected = 0;
         if (Style() & TCS_TOOLTIPS)
             RenewTips();
         Redraw();
@@ -132,33 +132,33 @@ private:
 
     void RenewTips()
     {
-        DestroyWindow(tips);
-        tips =
-            CreateWindowExW(WS_EX_TOPMOST, L"tooltips_class32", L"", WS_POPUP, 0, 0, 0, 0, window, 0, nullptr, nullptr);
-        for (size_t i = 0; i < tabs.size(); ++i) {
+        DestroyWindow(m_tips);
+        m_tips = CreateWindowExW(WS_EX_TOPMOST, L"tooltips_class32", L"", WS_POPUP, 0, 0, 0, 0, m_window, 0, nullptr,
+                                 nullptr);
+        for (size_t i = 0; i < m_tabs.size(); ++i) {
             TOOLINFO tool;
-            tool.window = window;
+            tool.window = m_window;
             tool.id = i;
             tool.place = Place(i);
-            SendMessage(tips, TTM_ADDTOOLW, 0, LPARAM(&tool));
+            SendMessage(m_tips, TTM_ADDTOOLW, 0, LPARAM(&tool));
         }
     }
 
     void Choose(int index)
     {
-        if (index == selected)
+        if (index == m_selected)
             return;
-        selected = index;
+        m_selected = index;
         Redraw();
-        const NMHDR notice{window, uintptr_t(GetDlgCtrlID(window)), TCN_SELCHANGE};
-        SendMessage(GetParent(window), WM_NOTIFY, notice.id, LPARAM(&notice));
+        const NMHDR notice{m_window, uintptr_t(GetDlgCtrlID(m_window)), TCN_SELCHANGE};
+        SendMessage(GetParent(m_window), WM_NOTIFY, notice.id, LPARAM(&notice));
     }
 
-    std::vector<Tab> tabs;
-    int selected = -1;
-    int least_width = 0;
-    SIZE padding{8, 3};
-    HWND tips = nullptr;
+    std::vector<Tab> m_tabs;
+    int m_selected = -1;
+    int m_least_width = 0;
+    SIZE m_padding{8, 3};
+    HWND m_tips = nullptr;
 };
 } // namespace
 

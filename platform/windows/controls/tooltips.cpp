@@ -34,22 +34,22 @@ public:
         const auto* info = reinterpret_cast<const TOOLINFO*>(l);
         switch (message) {
         case TTM_ADDTOOLW:
-            tools.push_back({*info, info->text ? info->text : L"", !info->text});
+            m_tools.push_back({*info, info->text ? info->text : L"", !info->text});
             return 1;
         case TTM_UPDATETIPTEXTW:
             SetText(*info, info->text ? info->text : L"");
             return 0;
         case TTM_SETDELAYTIME:
             if (w == TTDT_INITIAL || w == TTDT_AUTOMATIC)
-                delay = UINT(l);
+                m_delay = UINT(l);
             else if (w == TTDT_AUTOPOP)
-                duration = UINT(l);
+                m_duration = UINT(l);
             return 0;
         case TTM_POP:
             Vanish();
             return 0;
         case WM_TIMER:
-            KillTimer(window, w);
+            KillTimer(m_window, w);
             if (w == wait_timer)
                 Appear();
             else
@@ -69,23 +69,23 @@ public:
             return;
         }
         const int now = Find(over, point);
-        if (now != current) {
+        if (now != m_current) {
             Vanish();
-            current = now;
-            waiting = now >= 0;
+            m_current = now;
+            m_waiting = now >= 0;
         }
-        if (waiting) // until the mouse rests
-            SetTimer(window, wait_timer, delay, nullptr);
+        if (m_waiting) // until the mouse rests
+            SetTimer(m_window, wait_timer, m_delay, nullptr);
     }
 
     // Until the mouse comes to another tool.
     void Vanish()
     {
-        waiting = false;
-        KillTimer(window, wait_timer);
-        KillTimer(window, end_timer);
-        if (IsWindowVisible(window))
-            ShowWindow(window, SW_HIDE);
+        m_waiting = false;
+        KillTimer(m_window, wait_timer);
+        KillTimer(m_window, end_timer);
+        if (IsWindowVisible(m_window))
+            ShowWindow(m_window, SW_HIDE);
     }
 
 protected:
@@ -94,21 +94,22 @@ protected:
         context->FillRect(client, theme::tip);
         context->FrameRect(client, theme::border);
         const int side = Margin();
-        context->DrawString(shown, {float(side), float(side / 2), float(client.right - 2 * side), float(client.bottom)},
+        context->DrawString(m_shown,
+                            {float(side), float(side / 2), float(client.right - 2 * side), float(client.bottom)},
                             theme::text, {Align::Near, Align::Near, true, false, false});
     }
 
 private:
     void SetText(const TOOLINFO& info, const std::wstring& text)
     {
-        for (Tool& tool : tools)
+        for (Tool& tool : m_tools)
             if (tool.info.window == info.window && tool.info.id == info.id && tool.text != text) {
                 tool.text = text;
-                if (IsWindowVisible(window))
+                if (IsWindowVisible(m_window))
                     Appear();
-                else if (current == int(&tool - tools.data())) { // another part of the same tool
-                    waiting = true;
-                    SetTimer(window, wait_timer, delay, nullptr);
+                else if (m_current == int(&tool - m_tools.data())) { // another part of the same tool
+                    m_waiting = true;
+                    SetTimer(m_window, wait_timer, m_delay, nullptr);
                 }
             }
     }
@@ -124,27 +125,27 @@ private:
             ScreenToClient(over, &inside);
             return tool.info.window == over && contains(tool.info.place, inside);
         };
-        const auto found = std::find_if(tools.begin(), tools.end(), covers);
-        return found == tools.end() ? -1 : int(found - tools.begin());
+        const auto found = std::find_if(m_tools.begin(), m_tools.end(), covers);
+        return found == m_tools.end() ? -1 : int(found - m_tools.begin());
     }
 
     void Appear()
     {
-        waiting = false;
-        if (current < 0)
+        m_waiting = false;
+        if (m_current < 0)
             return;
-        const Tool& tool = tools[size_t(current)];
-        shown = tool.text;
+        const Tool& tool = m_tools[size_t(m_current)];
+        m_shown = tool.text;
         if (tool.asks) {
-            NMTTDISPINFO question{{window, tool.info.id, TTN_GETDISPINFOA}, {}};
+            NMTTDISPINFO question{{m_window, tool.info.id, TTN_GETDISPINFOA}, {}};
             SendMessage(tool.info.window, WM_NOTIFY, tool.info.id, LPARAM(&question));
-            shown = question.text;
+            m_shown = question.text;
         }
-        if (shown.empty()) {
+        if (m_shown.empty()) {
             Vanish();
             return;
         }
-        const SIZE text = measure_text(shown, Font(), float(theme::scaled(widest_tip)));
+        const SIZE text = measure_text(m_shown, Font(), float(theme::scaled(widest_tip)));
         const int width = text.cx + 2 * Margin() + 1, height = text.cy + Margin() + 1;
         POINT pointer;
         GetCursorPos(&pointer);
@@ -152,15 +153,15 @@ private:
         const int below = pointer.y + theme::scaled(20);
         const int top = below + height <= desktop.cy ? below : pointer.y - height - theme::scaled(4);
         const int left = std::clamp(int(pointer.x), 0, std::max(0, int(desktop.cx) - width));
-        SetWindowPos(window, HWND_TOPMOST, left, std::max(0, top), width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);
-        SetTimer(window, end_timer, duration, nullptr);
+        SetWindowPos(m_window, HWND_TOPMOST, left, std::max(0, top), width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);
+        SetTimer(m_window, end_timer, m_duration, nullptr);
     }
 
-    std::vector<Tool> tools;
-    std::wstring shown;
-    int current = -1;
-    bool waiting = false;
-    UINT delay = default_delay, duration = default_duration;
+    std::vector<Tool> m_tools;
+    std::wstring m_shown;
+    int m_current = -1;
+    bool m_waiting = false;
+    UINT m_delay = default_delay, m_duration = default_duration;
 };
 } // namespace
 

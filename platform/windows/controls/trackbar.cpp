@@ -15,22 +15,22 @@ public:
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
             TakeFocus();
-            SetCapture(window);
-            dragging = true;
+            SetCapture(m_window);
+            m_dragging = true;
             Drag(message_point(l));
             return 0;
         case WM_MOUSEMOVE:
-            if (!dragging)
+            if (!m_dragging)
                 break;
             Drag(message_point(l));
             return 0;
         case WM_LBUTTONUP:
-            if (!dragging)
+            if (!m_dragging)
                 return 0;
             ReleaseCapture(); // ends the drag
             return 0;
         case WM_CAPTURECHANGED:
-            if (std::exchange(dragging, false)) {
+            if (std::exchange(m_dragging, false)) {
                 Redraw();
                 Send(TB_THUMBPOSITION);
                 Send(TB_ENDTRACK);
@@ -39,7 +39,7 @@ public:
         case WM_KEYDOWN:
             return PressKey(int(w)) ? 0 : Control::Handle(message, w, l);
         case WM_MOUSEWHEEL:
-            Step(int16_t(high_word(w)) > 0 ? line : -line, int16_t(high_word(w)) > 0 ? TB_LINEDOWN : TB_LINEUP);
+            Step(int16_t(high_word(w)) > 0 ? m_line : -m_line, int16_t(high_word(w)) > 0 ? TB_LINEDOWN : TB_LINEUP);
             Send(TB_ENDTRACK);
             return 0;
         case WM_GETDLGCODE:
@@ -55,7 +55,7 @@ protected:
     {
         if (Ask(context, CDDS_PREPAINT, 0, client) == CDRF_NOTIFYITEMDRAW)
             Ask(context, CDDS_ITEMPREPAINT, TBCD_CHANNEL, client);
-        const SliderState state{Share(position), Vertical(), !Enabled(), dragging, Focused()};
+        const SliderState state{Share(m_position), Vertical(), !Enabled(), m_dragging, Focused()};
         PaintTicks(context, client);
         draw_slider(*context, client, state);
     }
@@ -65,24 +65,24 @@ private:
     {
         switch (message) {
         case TBM_GETPOS:
-            return position;
+            return m_position;
         case TBM_SETPOS:
-            position = std::clamp(int(l), minimum, maximum);
+            m_position = std::clamp(int(l), m_minimum, m_maximum);
             break;
         case TBM_SETRANGEMIN:
-            minimum = int(l);
-            maximum = std::max(minimum, maximum);
-            position = std::max(position, minimum);
+            m_minimum = int(l);
+            m_maximum = std::max(m_minimum, m_maximum);
+            m_position = std::max(m_position, m_minimum);
             break;
         case TBM_SETRANGEMAX:
-            maximum = int(l);
-            minimum = std::min(minimum, maximum);
-            position = std::min(position, maximum);
+            m_maximum = int(l);
+            m_minimum = std::min(m_minimum, m_maximum);
+            m_position = std::min(m_position, m_maximum);
             break;
         case TBM_SETPAGESIZE:
-            return std::exchange(page, std::max(1, int(l)));
+            return std::exchange(m_page, std::max(1, int(l)));
         case TBM_SETTIC:
-            ticks.push_back(int(l));
+            m_ticks.push_back(int(l));
             break;
         default:
             return Control::Handle(message, w, l);
@@ -94,15 +94,19 @@ private:
 
     bool Vertical() const { return Style() & TBS_VERT; }
 
-    float Share(int value) const { return maximum > minimum ? float(value - minimum) / float(maximum - minimum) : 0; }
+    float Share(int value) const
+    {
+        return m_maximum > m_minimum ? float(value - m_minimum) / float(m_maximum - m_minimum) : 0;
+    }
 
     // Half a knob is left at both ends.
     int Margin() const { return theme::scaled(6); }
 
     LRESULT Ask(HDC context, uint32_t stage, uintptr_t item, const RECT& place) const
     {
-        NMCUSTOMDRAW notice{{window, uintptr_t(GetDlgCtrlID(window)), NM_CUSTOMDRAW}, stage, context, place, item, 0};
-        return SendMessage(GetParent(window), WM_NOTIFY, notice.header.id, LPARAM(&notice));
+        NMCUSTOMDRAW notice{
+            {m_window, uintptr_t(GetDlgCtrlID(m_window)), NM_CUSTOMDRAW}, stage, context, place, item, 0};
+        return SendMessage(GetParent(m_window), WM_NOTIFY, notice.header.id, LPARAM(&notice));
     }
 
     void PaintTicks(HDC context, const RECT& client) const
@@ -113,8 +117,8 @@ private:
         const bool above = Style() & TBS_TOP;
         const int middle = client.bottom / 2, gap = theme::scaled(8), size = theme::scaled(3);
         const int top = above ? middle - gap - size : middle + gap;
-        std::vector<int> marks = ticks;
-        marks.insert(marks.end(), {minimum, maximum});
+        std::vector<int> marks = m_ticks;
+        marks.insert(marks.end(), {m_minimum, m_maximum});
         for (const int mark : marks) {
             const int x = Margin() + int(std::lround(Share(mark) * float(length)));
             context->FillRect({x, top, x + 1, top + size}, theme::border);
@@ -124,8 +128,8 @@ private:
     void Send(int code) const
     {
         const bool with_position = code == TB_THUMBTRACK || code == TB_THUMBPOSITION;
-        SendMessage(GetParent(window), Vertical() ? WM_VSCROLL : WM_HSCROLL,
-                    pack_words(code, with_position ? position : 0), LPARAM(window));
+        SendMessage(GetParent(m_window), Vertical() ? WM_VSCROLL : WM_HSCROLL,
+                    pack_words(code, with_position ? m_position : 0), LPARAM(m_window));
     }
 
     void Drag(POINT point)
@@ -134,17 +138,17 @@ private:
         const int length = (Vertical() ? client.bottom : client.right) - 2 * Margin();
         const int at = Vertical() ? client.bottom - Margin() - point.y : point.x - Margin();
         const float share = length > 0 ? std::clamp(float(at) / float(length), 0.f, 1.f) : 0;
-        const int now = minimum + int(std::lround(share * float(maximum - minimum)));
+        const int now = m_minimum + int(std::lround(share * float(m_maximum - m_minimum)));
         Redraw();
-        if (now == position)
+        if (now == m_position)
             return;
-        position = now;
+        m_position = now;
         Send(TB_THUMBTRACK);
     }
 
     void Step(int way, int code)
     {
-        position = std::clamp(position + way, minimum, maximum);
+        m_position = std::clamp(m_position + way, m_minimum, m_maximum);
         Redraw();
         Send(code);
     }
@@ -154,23 +158,23 @@ private:
         switch (key) {
         case VK_LEFT:
         case VK_DOWN:
-            Step(-line, TB_LINEUP);
+            Step(-m_line, TB_LINEUP);
             break;
         case VK_RIGHT:
         case VK_UP:
-            Step(line, TB_LINEDOWN);
+            Step(m_line, TB_LINEDOWN);
             break;
         case VK_PAGEUP:
-            Step(page, TB_PAGEDOWN);
+            Step(m_page, TB_PAGEDOWN);
             break;
         case VK_PAGEDOWN:
-            Step(-page, TB_PAGEUP);
+            Step(-m_page, TB_PAGEUP);
             break;
         case VK_HOME:
-            Step(minimum - maximum, TB_TOP);
+            Step(m_minimum - m_maximum, TB_TOP);
             break;
         case VK_END:
-            Step(maximum - minimum, TB_BOTTOM);
+            Step(m_maximum - m_minimum, TB_BOTTOM);
             break;
         default:
             return false;
@@ -179,11 +183,11 @@ private:
         return true;
     }
 
-    int minimum = 0, maximum = 100, position = 0;
-    int page = 20;
-    int line = 1;
-    std::vector<int> ticks;
-    bool dragging = false;
+    int m_minimum = 0, m_maximum = 100, m_position = 0;
+    int m_page = 20;
+    int m_line = 1;
+    std::vector<int> m_ticks;
+    bool m_dragging = false;
 };
 } // namespace
 

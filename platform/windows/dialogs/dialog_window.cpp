@@ -51,32 +51,32 @@ RECT around_owner(HWND owner, int width, int height)
 }
 } // namespace
 
-DialogWindow::DialogWindow(HWND owner, const std::wstring& title) : owner(owner)
+DialogWindow::DialogWindow(HWND owner, const std::wstring& title) : m_owner(owner)
 {
     register_class(Procedure);
-    window =
+    m_window =
         CreateWindowExW(WS_EX_DLGMODALFRAME | WS_EX_TOOLWINDOW, dialog_class, title.c_str(),
                         WS_POPUP | WS_CAPTION | WS_SYSMENU | WS_DLGFRAME, 0, 0, 10, 10, owner, 0, nullptr, nullptr);
-    SetWindowLong(window, GWL_USERDATA, intptr_t(this));
+    SetWindowLong(m_window, GWL_USERDATA, intptr_t(this));
 }
 
 DialogWindow::~DialogWindow()
 {
-    SetWindowLong(window, GWL_USERDATA, 0);
-    DestroyWindow(window);
+    SetWindowLong(m_window, GWL_USERDATA, 0);
+    DestroyWindow(m_window);
 }
 
 void DialogWindow::SetSize(SIZE client, bool resizable)
 {
     if (resizable)
-        SetWindowLong(window, GWL_STYLE, GetWindowLong(window, GWL_STYLE) | WS_THICKFRAME);
+        SetWindowLong(m_window, GWL_STYLE, GetWindowLong(m_window, GWL_STYLE) | WS_THICKFRAME);
     RECT outer{0, 0, client.cx, client.cy};
-    AdjustWindowRectEx(&outer, uint32_t(GetWindowLong(window, GWL_STYLE)), false, 0);
-    least = {outer.right - outer.left, outer.bottom - outer.top};
+    AdjustWindowRectEx(&outer, uint32_t(GetWindowLong(m_window, GWL_STYLE)), false, 0);
+    m_least = {outer.right - outer.left, outer.bottom - outer.top};
     if (const SIZE desktop = screen_size(); resizable)
-        least = {std::min(least.cx, desktop.cx), std::min(least.cy, desktop.cy)};
-    const RECT place = around_owner(owner, least.cx, least.cy);
-    SetWindowPos(window, nullptr, place.left, place.top, least.cx, least.cy,
+        m_least = {std::min(m_least.cx, desktop.cx), std::min(m_least.cy, desktop.cy)};
+    const RECT place = around_owner(m_owner, m_least.cx, m_least.cy);
+    SetWindowPos(m_window, nullptr, place.left, place.top, m_least.cx, m_least.cy,
                  SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
 }
 
@@ -84,13 +84,14 @@ HWND DialogWindow::Add(const wchar_t* class_name, const std::wstring& text, uint
                        uint32_t extended_style)
 {
     return CreateWindowExW(extended_style, class_name, text.c_str(), WS_CHILD | WS_VISIBLE | style, place.left,
-                           place.top, place.right - place.left, place.bottom - place.top, window, id, nullptr, nullptr);
+                           place.top, place.right - place.left, place.bottom - place.top, m_window, id, nullptr,
+                           nullptr);
 }
 
 void DialogWindow::End(int new_answer)
 {
-    answer = new_answer;
-    ended = true;
+    m_answer = new_answer;
+    m_ended = true;
 }
 
 int DialogWindow::Run()
@@ -99,26 +100,26 @@ int DialogWindow::Run()
     if (const HWND frame = window_system().main_frame; !frame || !frame->Visible())
         screen_back_end().ShowDesktop(true);
     const HWND focus = GetFocus();
-    const ModalScope modal(window);
-    ShowWindow(window, SW_SHOW);
-    if (first_focus)
-        SetFocus(first_focus);
+    const ModalScope modal(m_window);
+    ShowWindow(m_window, SW_SHOW);
+    if (m_first_focus)
+        SetFocus(m_first_focus);
     MSG message;
-    while (!ended && IsWindow(window) && GetMessage(&message, nullptr, 0, 0)) {
-        const bool own_key = message.message == WM_KEYDOWN && IsChild(window, message.hwnd);
+    while (!m_ended && IsWindow(m_window) && GetMessage(&message, nullptr, 0, 0)) {
+        const bool own_key = message.message == WM_KEYDOWN && IsChild(m_window, message.hwnd);
         if (own_key && PressKey(int(message.wParam)))
             continue;
-        if (!IsDialogMessage(window, &message)) {
+        if (!IsDialogMessage(m_window, &message)) {
             TranslateMessage(&message);
             DispatchMessage(&message);
         }
     }
-    if (!ended) // the program is to end
+    if (!m_ended) // the program is to end
         PostQuitMessage(0);
-    ShowWindow(window, SW_HIDE);
+    ShowWindow(m_window, SW_HIDE);
     if (IsWindow(focus))
         SetFocus(focus);
-    return answer;
+    return m_answer;
 }
 
 void DialogWindow::Paint(HDC, const RECT&) {}
@@ -146,7 +147,7 @@ LRESULT DialogWindow::Procedure(HWND window, UINT message, WPARAM w, LPARAM l)
         dialog->Resized({low_word(uintptr_t(l)), high_word(uintptr_t(l))});
         return 0;
     case WM_GETMINMAXINFO:
-        reinterpret_cast<MINMAXINFO*>(l)->min_track = {dialog->least.cx, dialog->least.cy};
+        reinterpret_cast<MINMAXINFO*>(l)->min_track = {dialog->m_least.cx, dialog->m_least.cy};
         return 0;
     case WM_PAINT: {
         PAINTSTRUCT paint;

@@ -27,17 +27,17 @@ protected:
     void SetSize(SIZE client, bool resizable = false); // centred over the owner, within the desktop
     HWND Add(const wchar_t* class_name, const std::wstring& text, uint32_t style, const RECT& place, int id,
              uint32_t extended_style = 0);
-    void FocusFirst(HWND control) { first_focus = control; } // when the dialog appears
+    void FocusFirst(HWND control) { m_first_focus = control; } // when the dialog appears
     void End(int answer);
 
-    HWND window = nullptr;
+    HWND m_window = nullptr;
 
 private:
     static LRESULT Procedure(HWND window, UINT message, WPARAM w, LPARAM l);
 
-    HWND owner;
-    HWND first_focus = nullptr;
-    SIZE least{};
-    int answer = 0;
-    bool ended = false;
+    HWND m_owner;
+    HWND m_first_focus = nullptr;
+    SIZE m_least{};
+    int m_answer = 0;
+    bool m_ended = false;
 };

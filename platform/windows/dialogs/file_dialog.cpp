@@ -62,10 +62,10 @@ class FileDialogWindow : public DialogWindow
 public:
     explicit FileDialogWindow(const FileDialog& wanted)
         : DialogWindow(wanted.owner, wanted.title),
-          wanted(wanted),
-          places(places_of(wanted)),
-          checks(wanted.checks),
-          filter(wanted.filter)
+          m_wanted(wanted),
+          m_places(places_of(wanted)),
+          m_checks(wanted.checks),
+          m_filter(wanted.filter)
     {
         MakeControls();
         SetSize({theme::scaled(880), theme::scaled(540)}, true);
@@ -74,10 +74,10 @@ public:
         SelectProposedName();
     }
 
-    const std::wstring& Folder() const { return folder; }
-    const std::wstring& Name() const { return name; }
-    int Filter() const { return filter; }
-    const std::vector<FileDialogCheck>& Checks() const { return checks; }
+    const std::wstring& Folder() const { return m_folder; }
+    const std::wstring& Name() const { return m_name; }
+    int Filter() const { return m_filter; }
+    const std::vector<FileDialogCheck>& Checks() const { return m_checks; }
     int Option(size_t index) const { return int(SendMessage(Item(first_option_id + int(index)), CB_GETCURSEL, 0, 0)); }
 
 protected:
@@ -98,11 +98,11 @@ protected:
             break;
         case places_id:
             if (event == LBN_SELCHANGE)
-                GoTo(places[size_t(SendMessage(Item(places_id), LB_GETCURSEL, 0, 0))].path);
+                GoTo(m_places[size_t(SendMessage(Item(places_id), LB_GETCURSEL, 0, 0))].path);
             break;
         case path_id:
             if (event == CBN_SELCHANGE)
-                GoTo(ancestors[size_t(SendMessage(Item(path_id), CB_GETCURSEL, 0, 0))]);
+                GoTo(m_ancestors[size_t(SendMessage(Item(path_id), CB_GETCURSEL, 0, 0))]);
             break;
         case type_id:
             if (event == CBN_SELCHANGE)
@@ -117,10 +117,10 @@ protected:
                 TakeSelection();
             break;
         default:
-            if (id >= first_extra_id && size_t(id - first_extra_id) < wanted.extra_buttons.size())
+            if (id >= first_extra_id && size_t(id - first_extra_id) < m_wanted.extra_buttons.size())
                 End(id);
-            else if (id >= first_check_id && size_t(id - first_check_id) < checks.size())
-                checks[size_t(id - first_check_id)].checked = SendMessage(Item(id), BM_GETCHECK, 0, 0) != 0;
+            else if (id >= first_check_id && size_t(id - first_check_id) < m_checks.size())
+                m_checks[size_t(id - first_check_id)].checked = SendMessage(Item(id), BM_GETCHECK, 0, 0) != 0;
             break;
         }
     }
@@ -138,9 +138,9 @@ protected:
     {
         const int margin = theme::scaled(12), gap = theme::scaled(6), line = theme::scaled(22);
         const int button = theme::scaled(88), left = margin + theme::scaled(130) + gap, right = size.cx - margin;
-        const int option_rows = VisibleOptions() > 0, rows = 2 + option_rows + int(checks.size());
+        const int option_rows = VisibleOptions() > 0, rows = 2 + option_rows + int(m_checks.size());
         const int top = margin + line + gap, bottom = size.cy - margin - rows * (line + gap);
-        const int preview = wanted.save ? 0 : theme::scaled(180);
+        const int preview = m_wanted.save ? 0 : theme::scaled(180);
         const auto place = [this](int id, const RECT& rect) {
             MoveWindow(Item(id), rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top, true);
         };
@@ -149,7 +149,7 @@ protected:
         place(path_id, {left + line + 2 * gap, margin, right - button - gap, margin + line});
         place(new_folder_id, {right - button, margin, right, margin + line});
         place(list_id, {left, top, right - preview, bottom});
-        preview_place = {right - preview + gap, top, right, bottom};
+        m_preview_place = {right - preview + gap, top, right, bottom};
 
         const int fields_end = right - button - 2 * gap, label = left - gap - theme::scaled(44);
         const int first = bottom + gap, second = first + line + gap;
@@ -159,42 +159,42 @@ protected:
         place(type_id, {left, second, fields_end, second + line});
         place(IDOK, {right - button, first, right, first + line});
         place(IDCANCEL, {right - button, second, right, second + line});
-        for (int i = 0, above = second; i < int(wanted.extra_buttons.size()); ++i, above = first)
+        for (int i = 0, above = second; i < int(m_wanted.extra_buttons.size()); ++i, above = first)
             place(first_extra_id + i, {margin, above, margin + button, above + line});
         PlaceOptions({left, second + line + gap, fields_end, second + 2 * line + gap});
         int check_top = second + (1 + option_rows) * (line + gap);
-        for (size_t i = 0; i < checks.size(); ++i, check_top += line + gap)
+        for (size_t i = 0; i < m_checks.size(); ++i, check_top += line + gap)
             place(first_check_id + int(i), {left, check_top, fields_end, check_top + line});
-        InvalidateRect(window, nullptr, true);
+        InvalidateRect(m_window, nullptr, true);
     }
 
     void Paint(HDC context, const RECT&) override
     {
-        if (wanted.save)
+        if (m_wanted.save)
             return;
-        context->FillRect(preview_place, theme::trough);
+        context->FillRect(m_preview_place, theme::trough);
         const RECT area = PicturePlace();
         const int width = area.right - area.left, height = area.bottom - area.top;
-        if (preview.picture)
+        if (m_preview.picture)
             DrawPreview(*context, area);
         else
             context->DrawString(L"No preview", {float(area.left), float(area.top), float(width), float(height)},
                                 theme::disabled_text, {Align::Centre, Align::Centre, false, false, false});
         context->DrawString(
-            preview.text,
-            {float(area.left), float(area.bottom), float(width), float(preview_place.bottom - area.bottom)},
+            m_preview.text,
+            {float(area.left), float(area.bottom), float(width), float(m_preview_place.bottom - area.bottom)},
             theme::text, {Align::Centre, Align::Near, false, false, false});
     }
 
 private:
     static constexpr int name_label_id = 50, type_label_id = 51;
 
-    HWND Item(int id) const { return GetDlgItem(window, id); }
+    HWND Item(int id) const { return GetDlgItem(m_window, id); }
 
     // The small pictures that files keep grow with the interface, as far as there is room.
     void DrawPreview(Graphics& graphics, const RECT& area) const
     {
-        const NativeBitmap& picture = *preview.picture;
+        const NativeBitmap& picture = *m_preview.picture;
         const FRect all = {0, 0, float(picture.Width()), float(picture.Height())};
         const float width = float(area.right - area.left), height = float(area.bottom - area.top);
         const float enlarged = float(theme::scaled(picture.Width())) / all.width;
@@ -209,7 +209,7 @@ private:
     RECT PicturePlace() const
     {
         constexpr int lines = 4;
-        RECT place = preview_place;
+        RECT place = m_preview_place;
         place.bottom -= lines * theme::scaled(18);
         return place;
     }
@@ -218,46 +218,46 @@ private:
     void MakeControls()
     {
         const RECT later{0, 0, 10, 10}; // `Resized` places everything
-        FileList::Create(window, list_id);
+        FileList::Create(m_window, list_id);
         Add(L"Static", L"&Name:", SS_RIGHT, later, name_label_id);
-        Add(L"Edit", wanted.name, WS_TABSTOP | ES_AUTOHSCROLL, later, name_id, WS_EX_CLIENTEDGE);
+        Add(L"Edit", m_wanted.name, WS_TABSTOP | ES_AUTOHSCROLL, later, name_id, WS_EX_CLIENTEDGE);
         Add(L"Static", L"&Type:", SS_RIGHT, later, type_label_id);
         Add(L"ComboBox", L"", WS_TABSTOP | CBS_DROPDOWNLIST | CBS_HASSTRINGS, later, type_id);
-        for (size_t i = 0; i < wanted.options.size(); ++i) {
+        for (size_t i = 0; i < m_wanted.options.size(); ++i) {
             const HWND box =
                 Add(L"ComboBox", L"", WS_TABSTOP | CBS_DROPDOWNLIST | CBS_HASSTRINGS, later, first_option_id + int(i));
-            for (const std::wstring& item : wanted.options[i].items)
+            for (const std::wstring& item : m_wanted.options[i].items)
                 SendMessage(box, CB_ADDSTRING, 0, LPARAM(item.c_str()));
-            SendMessage(box, CB_SETCURSEL, WPARAM(wanted.options[i].selected), 0);
+            SendMessage(box, CB_SETCURSEL, WPARAM(m_wanted.options[i].selected), 0);
         }
-        for (size_t i = 0; i < checks.size(); ++i)
-            Add(L"Button", checks[i].title, WS_TABSTOP | BS_AUTOCHECKBOX, later, first_check_id + int(i));
-        Add(L"Button", wanted.save ? L"Save" : L"Open", WS_TABSTOP | BS_DEFPUSHBUTTON, later, IDOK);
+        for (size_t i = 0; i < m_checks.size(); ++i)
+            Add(L"Button", m_checks[i].title, WS_TABSTOP | BS_AUTOCHECKBOX, later, first_check_id + int(i));
+        Add(L"Button", m_wanted.save ? L"Save" : L"Open", WS_TABSTOP | BS_DEFPUSHBUTTON, later, IDOK);
         Add(L"Button", L"Cancel", WS_TABSTOP, later, IDCANCEL);
-        for (size_t i = 0; i < wanted.extra_buttons.size(); ++i)
-            Add(L"Button", wanted.extra_buttons[i], WS_TABSTOP, later, first_extra_id + int(i));
+        for (size_t i = 0; i < m_wanted.extra_buttons.size(); ++i)
+            Add(L"Button", m_wanted.extra_buttons[i], WS_TABSTOP, later, first_extra_id + int(i));
         Add(L"ListBox", L"", WS_TABSTOP | LBS_NOTIFY | LBS_HASSTRINGS, later, places_id);
         Add(L"Button", L"\u2191", WS_TABSTOP, later, up_id);
         Add(L"ComboBox", L"", WS_TABSTOP | CBS_DROPDOWNLIST | CBS_HASSTRINGS, later, path_id);
         Add(L"Button", L"New &folder", WS_TABSTOP, later, new_folder_id);
-        for (const FileDialogPlace& place : places)
+        for (const FileDialogPlace& place : m_places)
             SendMessage(Item(places_id), LB_ADDSTRING, 0, LPARAM(place.name.c_str()));
-        for (const FileDialogFilter& type : wanted.filters)
+        for (const FileDialogFilter& type : m_wanted.filters)
             SendMessage(Item(type_id), CB_ADDSTRING, 0, LPARAM(type.name.c_str()));
-        if (filter < 0 || size_t(filter) >= wanted.filters.size())
-            filter = 0;
-        SendMessage(Item(type_id), CB_SETCURSEL, WPARAM(filter), 0);
-        EnableWindow(Item(type_id), wanted.filters.size() > 1);
+        if (m_filter < 0 || size_t(m_filter) >= m_wanted.filters.size())
+            m_filter = 0;
+        SendMessage(Item(type_id), CB_SETCURSEL, WPARAM(m_filter), 0);
+        EnableWindow(Item(type_id), m_wanted.filters.size() > 1);
         ShowChecks();
-        if (wanted.save)
-            SetWindowTextW(Item(name_id), name_for_filter(wanted.name, wanted.filters, filter));
+        if (m_wanted.save)
+            SetWindowTextW(Item(name_id), name_for_filter(m_wanted.name, m_wanted.filters, m_filter));
     }
 
     // All of it where the type brings its extension, so that one that is typed is not followed by another.
     void SelectProposedName()
     {
         const std::wstring proposed = GetWindowText(Item(name_id)), bare = L"x";
-        const bool completes = name_for_filter(bare, wanted.filters, filter) != bare;
+        const bool completes = name_for_filter(bare, m_wanted.filters, m_filter) != bare;
         const size_t end = completes ? proposed.size() : std::min(proposed.rfind(L'.'), proposed.size());
         SendMessage(Item(name_id), EM_SETSEL, 0, LPARAM(end));
     }
@@ -265,9 +265,10 @@ private:
     void ShowChecks()
     {
         using Choice = FileDialogCheck::Choice;
-        for (size_t i = 0; i < checks.size(); ++i) {
-            const FileDialogCheck& check = checks[i];
-            const Choice choice = size_t(filter) < check.choices.size() ? check.choices[size_t(filter)] : Choice::Free;
+        for (size_t i = 0; i < m_checks.size(); ++i) {
+            const FileDialogCheck& check = m_checks[i];
+            const Choice choice =
+                size_t(m_filter) < check.choices.size() ? check.choices[size_t(m_filter)] : Choice::Free;
             const HWND box = Item(first_check_id + int(i));
             SendMessage(box, BM_SETCHECK, choice == Choice::Free ? check.checked : choice == Choice::On, 0);
             EnableWindow(box, choice == Choice::Free);
@@ -276,13 +277,13 @@ private:
 
     bool OptionCounts(size_t index) const
     {
-        return wanted.options[index].filter < 0 || wanted.options[index].filter == filter;
+        return m_wanted.options[index].filter < 0 || m_wanted.options[index].filter == m_filter;
     }
 
     int VisibleOptions() const
     {
         int count = 0;
-        for (size_t i = 0; i < wanted.options.size(); ++i)
+        for (size_t i = 0; i < m_wanted.options.size(); ++i)
             count += OptionCounts(i);
         return count;
     }
@@ -292,7 +293,7 @@ private:
         const int count = std::max(1, VisibleOptions()), gap = theme::scaled(6);
         const int width = (row.right - row.left + gap) / count - gap;
         int left = row.left;
-        for (size_t i = 0; i < wanted.options.size(); ++i) {
+        for (size_t i = 0; i < m_wanted.options.size(); ++i) {
             const HWND box = Item(first_option_id + int(i));
             ShowWindow(box, OptionCounts(i) ? SW_SHOW : SW_HIDE);
             if (!OptionCounts(i))
@@ -304,29 +305,29 @@ private:
 
     std::wstring StartFolder() const
     {
-        if (!wanted.memory_key.empty())
+        if (!m_wanted.memory_key.empty())
             if (const auto memory = SettingsKey::Open(HKEY_CURRENT_USER, memory_path))
-                if (const auto last = memory->ReadText(utf8_to_wide(wanted.memory_key)); last && folder_exists(*last))
+                if (const auto last = memory->ReadText(utf8_to_wide(m_wanted.memory_key)); last && folder_exists(*last))
                     return *last;
-        return folder_exists(wanted.folder) ? wanted.folder : user_folder(FolderId::documents);
+        return folder_exists(m_wanted.folder) ? m_wanted.folder : user_folder(FolderId::documents);
     }
 
     std::wstring Patterns() const
     {
-        return size_t(filter) < wanted.filters.size() ? wanted.filters[size_t(filter)].pattern : L"*.*";
+        return size_t(m_filter) < m_wanted.filters.size() ? m_wanted.filters[size_t(m_filter)].pattern : L"*.*";
     }
 
     void GoTo(const std::wstring& path)
     {
-        folder = with_slash(path);
-        List().Show(list_folder(folder, Patterns()));
+        m_folder = with_slash(path);
+        List().Show(list_folder(m_folder, Patterns()));
         ShowPreview();
-        ancestors.clear();
+        m_ancestors.clear();
         const HWND box = Item(path_id);
         while (SendMessage(box, CB_GETCOUNT, 0, 0) > 0)
             SendMessage(box, CB_DELETESTRING, 0, 0);
-        for (std::wstring at = folder;; at = parent_folder(at)) {
-            ancestors.push_back(at);
+        for (std::wstring at = m_folder;; at = parent_folder(at)) {
+            m_ancestors.push_back(at);
             SendMessage(box, CB_ADDSTRING, 0, LPARAM(at.c_str()));
             if (at.size() <= 1)
                 break;
@@ -337,18 +338,18 @@ private:
     // What was left is selected, so that the way back is one key.
     void GoUp()
     {
-        std::wstring left = folder.substr(0, folder.size() - 1);
+        std::wstring left = m_folder.substr(0, m_folder.size() - 1);
         left = left.substr(left.rfind(L'/') + 1);
-        GoTo(parent_folder(folder));
+        GoTo(parent_folder(m_folder));
         List().SelectName(left);
     }
 
     void MakeFolder()
     {
-        const auto wanted_name = ask_for_name(window, L"New folder", L"Name of the new folder:", L"Untitled folder");
+        const auto wanted_name = ask_for_name(m_window, L"New folder", L"Name of the new folder:", L"Untitled folder");
         if (!wanted_name)
             return;
-        const std::wstring path = typed_path(*wanted_name, folder);
+        const std::wstring path = typed_path(*wanted_name, m_folder);
         std::error_code error;
         if (file_exists(path) || !std::filesystem::create_directory(wide_to_utf8(path), error)) {
             Complain(file_exists(path) ? L"There is something named “" + *wanted_name + L"” already."
@@ -358,20 +359,20 @@ private:
         GoTo(path);
     }
 
-    void Complain(const std::wstring& text) { MessageBoxW(window, text, wanted.title, MB_OK | MB_ICONWARNING); }
+    void Complain(const std::wstring& text) { MessageBoxW(m_window, text, m_wanted.title, MB_OK | MB_ICONWARNING); }
 
     void ChooseFilter(int index)
     {
-        if (index != filter)
-            for (FileDialogCheck& check : checks)
+        if (index != m_filter)
+            for (FileDialogCheck& check : m_checks)
                 check.checked = check.checked || check.renewed;
-        filter = index;
+        m_filter = index;
         ShowChecks();
-        if (wanted.save)
-            SetWindowTextW(Item(name_id), name_for_filter(GetWindowText(Item(name_id)), wanted.filters, filter));
-        List().Show(list_folder(folder, Patterns()));
+        if (m_wanted.save)
+            SetWindowTextW(Item(name_id), name_for_filter(GetWindowText(Item(name_id)), m_wanted.filters, m_filter));
+        List().Show(list_folder(m_folder, Patterns()));
         RECT client{};
-        GetClientRect(window, &client);
+        GetClientRect(m_window, &client);
         Resized({client.right, client.bottom});
     }
 
@@ -393,19 +394,19 @@ private:
 
     void ShowPreview()
     {
-        preview = {};
-        InvalidateRect(window, &preview_place, true);
+        m_preview = {};
+        InvalidateRect(m_window, &m_preview_place, true);
         const FolderEntry* entry = List().Selected();
-        if (wanted.save || !entry || entry->folder) {
-            preview_timer.Stop();
+        if (m_wanted.save || !entry || entry->folder) {
+            m_preview_timer.Stop();
             return;
         }
-        preview_timer.Start(preview_pause, [this, path = folder + entry->name] {
-            preview_timer.Stop();
+        m_preview_timer.Start(preview_pause, [this, path = m_folder + entry->name] {
+            m_preview_timer.Stop();
             const RECT place = PicturePlace();
             const int side = std::min(place.right - place.left, place.bottom - place.top);
-            preview = preview_of_file(path, side);
-            InvalidateRect(window, &preview_place, true);
+            m_preview = preview_of_file(path, side);
+            InvalidateRect(m_window, &m_preview_place, true);
         });
     }
 
@@ -413,14 +414,14 @@ private:
     {
         const FolderEntry* entry = List().Selected();
         if (entry && entry->folder && GetFocus() == Item(list_id)) {
-            GoTo(folder + entry->name);
+            GoTo(m_folder + entry->name);
             List().SelectFirst();
             return;
         }
         const std::wstring text = GetWindowText(Item(name_id));
         if (text.empty())
             return;
-        std::wstring path = typed_path(text, folder);
+        std::wstring path = typed_path(text, m_folder);
         if (folder_exists(path)) {
             GoTo(path);
             SetWindowTextW(Item(name_id), L"");
@@ -433,9 +434,9 @@ private:
             Complain(L"There is no folder “" + in_folder + L"”.");
             return;
         }
-        if (wanted.save ? MaySave(in_folder, file) : Exists(in_folder, file)) {
-            folder = in_folder;
-            name = file;
+        if (m_wanted.save ? MaySave(in_folder, file) : Exists(in_folder, file)) {
+            m_folder = in_folder;
+            m_name = file;
             End(IDOK);
         }
     }
@@ -443,7 +444,7 @@ private:
     // The extension need not be typed where the type or the folder tells it.
     bool Exists(const std::wstring& in_folder, std::wstring& file)
     {
-        const std::wstring complete = name_for_filter(file, wanted.filters, filter);
+        const std::wstring complete = name_for_filter(file, m_wanted.filters, m_filter);
         if (!file_exists(in_folder + file))
             file = file_exists(in_folder + complete) ? complete
                                                      : only_file_named(list_folder(in_folder, Patterns()), file);
@@ -455,32 +456,32 @@ private:
 
     bool MaySave(const std::wstring& in_folder, std::wstring& file)
     {
-        if (const int typed = filter_for_name(file, wanted.filters, filter); typed != filter) {
+        if (const int typed = filter_for_name(file, m_wanted.filters, m_filter); typed != m_filter) {
             SendMessage(Item(type_id), CB_SETCURSEL, WPARAM(typed), 0);
             ChooseFilter(typed);
         }
-        file = name_for_filter(file, wanted.filters, filter);
-        if (file.find(L'.') == std::wstring::npos && !wanted.default_extension.empty())
-            file += L"." + wanted.default_extension;
+        file = name_for_filter(file, m_wanted.filters, m_filter);
+        if (file.find(L'.') == std::wstring::npos && !m_wanted.default_extension.empty())
+            file += L"." + m_wanted.default_extension;
         if (folder_exists(in_folder + file)) {
             Complain(L"“" + file + L"” is a folder.");
             return false;
         }
         if (!file_exists(in_folder + file))
             return true;
-        return MessageBoxW(window, L"“" + file + L"” exists already. Do you want to replace it?", wanted.title,
+        return MessageBoxW(m_window, L"“" + file + L"” exists already. Do you want to replace it?", m_wanted.title,
                            MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
     }
 
-    const FileDialog& wanted;
-    const std::vector<FileDialogPlace> places;
-    std::vector<std::wstring> ancestors; // of the folder, itself first
-    std::wstring folder, name;
-    std::vector<FileDialogCheck> checks;
-    int filter;
-    RECT preview_place{};
-    FilePreview preview;
-    FineTimer preview_timer;
+    const FileDialog& m_wanted;
+    const std::vector<FileDialogPlace> m_places;
+    std::vector<std::wstring> m_ancestors; // of the folder, itself first
+    std::wstring m_folder, m_name;
+    std::vector<FileDialogCheck> m_checks;
+    int m_filter;
+    RECT m_preview_place{};
+    FilePreview m_preview;
+    FineTimer m_preview_timer;
 };
 
 bool answer_from_queue(FileDialog& dialog)

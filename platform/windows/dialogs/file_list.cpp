@@ -45,25 +45,25 @@ HWND FileList::Create(HWND parent, int id)
 
 void FileList::Show(std::vector<FolderEntry> new_entries)
 {
-    entries = std::move(new_entries);
-    items.clear();
-    for (const FolderEntry& entry : entries)
-        items.push_back(entry.name);
+    m_entries = std::move(new_entries);
+    m_items.clear();
+    for (const FolderEntry& entry : m_entries)
+        m_items.push_back(entry.name);
     Select(-1);
     Reveal(0);
 }
 
 void FileList::SelectName(const std::wstring& name)
 {
-    const auto found = std::find(items.begin(), items.end(), name);
-    Select(found == items.end() ? -1 : int(found - items.begin()));
+    const auto found = std::find(m_items.begin(), m_items.end(), name);
+    Select(found == m_items.end() ? -1 : int(found - m_items.begin()));
 }
 
 LRESULT FileList::Handle(UINT message, WPARAM w, LPARAM l)
 {
     switch (message) {
     case WM_LBUTTONDOWN:
-        SetFocus(window);
+        SetFocus(m_window);
         break;
     case WM_LBUTTONDBLCLK:
         ListView::Handle(message, w, l);
@@ -89,7 +89,7 @@ int FileList::ItemHeight()
 void FileList::Paint(HDC context, const RECT& client)
 {
     ListView::Paint(context, client);
-    if (entries.empty())
+    if (m_entries.empty())
         context->DrawString(L"Nothing to show here", {0, 0, float(client.right), float(client.bottom)},
                             theme::disabled_text, {Align::Centre, Align::Centre, false, false, false});
 }
@@ -97,8 +97,8 @@ void FileList::Paint(HDC context, const RECT& client)
 // The columns give way to the name when there is little room.
 void FileList::PaintItem(HDC context, const RECT& place, int index)
 {
-    const FolderEntry& entry = entries[size_t(index)];
-    const bool chosen = index == selected;
+    const FolderEntry& entry = m_entries[size_t(index)];
+    const bool chosen = index == m_selected;
     if (chosen)
         context->FillRect(place, Focused() ? theme::accent : theme::border);
     const float height = float(place.bottom - place.top), icon = float(theme::scaled(16)),

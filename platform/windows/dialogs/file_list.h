@@ -17,7 +17,7 @@ public:
     LRESULT Handle(UINT message, WPARAM w, LPARAM l) override;
 
     void Show(std::vector<FolderEntry> entries);
-    const FolderEntry* Selected() const { return selected < 0 ? nullptr : &entries[size_t(selected)]; }
+    const FolderEntry* Selected() const { return m_selected < 0 ? nullptr : &m_entries[size_t(m_selected)]; }
     void SelectName(const std::wstring& name);
     void SelectFirst() { Select(0); }
 
@@ -28,5 +28,5 @@ protected:
     void Paint(HDC context, const RECT& client) override;
 
 private:
-    std::vector<FolderEntry> entries;
+    std::vector<FolderEntry> m_entries;
 };

@@ -48,42 +48,43 @@ class MessageDialog : public DialogWindow
 {
 public:
     MessageDialog(HWND owner, const std::wstring& text, const std::wstring& title, UINT form)
-        : DialogWindow(owner, title), text(text), icon(form & MB_ICONMASK), buttons(buttons_of(form))
+        : DialogWindow(owner, title), m_text(text), m_icon(form & MB_ICONMASK), m_buttons(buttons_of(form))
     {
-        const int left = margin + (icon ? icon_size + margin : 0);
+        const int left = m_margin + (m_icon ? m_icon_size + m_margin : 0);
         SIZE extent = TextExtent(left);
-        const int room = screen_size().cy - GetSystemMetrics(SM_CYCAPTION) - button_height - 4 * margin;
-        scrolls = extent.cy > room;
-        if (scrolls)
+        const int room = screen_size().cy - GetSystemMetrics(SM_CYCAPTION) - m_button_height - 4 * m_margin;
+        m_scrolls = extent.cy > room;
+        if (m_scrolls)
             extent = AddLines(left, {extent.cx, room});
-        const int row = int(buttons.size()) * (button_width + gap) - gap;
-        const int width = std::max({left + int(extent.cx) + margin, row + 2 * margin, theme::scaled(300)});
-        const int text_height = std::max(int(extent.cy), icon ? icon_size : 0);
-        const int top = margin + text_height + margin;
-        text_place = {left, margin + (text_height - int(extent.cy)) / 2, width - margin, top};
-        SetSize({width, top + button_height + margin});
-        AddButtons(width, top, default_button_of(form, buttons.size()));
+        const int row = int(m_buttons.size()) * (m_button_width + m_gap) - m_gap;
+        const int width = std::max({left + int(extent.cx) + m_margin, row + 2 * m_margin, theme::scaled(300)});
+        const int text_height = std::max(int(extent.cy), m_icon ? m_icon_size : 0);
+        const int top = m_margin + text_height + m_margin;
+        m_text_place = {left, m_margin + (text_height - int(extent.cy)) / 2, width - m_margin, top};
+        SetSize({width, top + m_button_height + m_margin});
+        AddButtons(width, top, default_button_of(form, m_buttons.size()));
     }
 
 protected:
     void Command(int id, int, HWND) override
     {
-        const bool offered =
-            std::any_of(buttons.begin(), buttons.end(), [id](const AnswerButton& button) { return button.id == id; });
+        const bool offered = std::any_of(m_buttons.begin(), m_buttons.end(),
+                                         [id](const AnswerButton& button) { return button.id == id; });
         if (offered)
             End(id);
         else if (id == IDCANCEL) // by Escape or the close button: OK where there is no more, else No
-            End(buttons.back().id);
+            End(m_buttons.back().id);
     }
 
     void Paint(HDC context, const RECT&) override
     {
-        if (!scrolls)
-            context->DrawString(text,
-                                {float(text_place.left), float(text_place.top),
-                                 float(text_place.right - text_place.left), float(text_place.bottom - text_place.top)},
+        if (!m_scrolls)
+            context->DrawString(m_text,
+                                {float(m_text_place.left), float(m_text_place.top),
+                                 float(m_text_place.right - m_text_place.left),
+                                 float(m_text_place.bottom - m_text_place.top)},
                                 theme::text, {Align::Near, Align::Near, true, false, false});
-        if (icon)
+        if (m_icon)
             PaintIcon(*context);
     }
 
@@ -92,10 +93,10 @@ private:
     SIZE TextExtent(int left) const
     {
         const SIZE desktop = screen_size();
-        const int widest = std::max(theme::scaled(200), int(desktop.cx) - left - 3 * margin);
+        const int widest = std::max(theme::scaled(200), int(desktop.cx) - left - 3 * m_margin);
         SIZE extent{};
         for (int width = theme::scaled(380);; width = width * 3 / 2) {
-            extent = measure_text(text, *GetStockFont(DEFAULT_GUI_FONT), float(std::min(width, widest)));
+            extent = measure_text(m_text, *GetStockFont(DEFAULT_GUI_FONT), float(std::min(width, widest)));
             if (extent.cy <= desktop.cy / 3 || width >= widest)
                 break;
         }
@@ -106,10 +107,10 @@ private:
     SIZE AddLines(int left, SIZE room)
     {
         const int beside = theme::scaled(theme::scroll_bar_width + 2 * theme::padding) + 2;
-        room.cx = std::min(room.cx + beside, screen_size().cx - left - 2 * margin);
-        const auto lines = wrapped_lines(text, *GetStockFont(DEFAULT_GUI_FONT), float(room.cx - beside));
+        room.cx = std::min(room.cx + beside, screen_size().cx - left - 2 * m_margin);
+        const auto lines = wrapped_lines(m_text, *GetStockFont(DEFAULT_GUI_FONT), float(room.cx - beside));
         const HWND list = Add(L"ListBox", L"", LBS_HASSTRINGS | LBS_NOSEL | WS_TABSTOP,
-                              {left, margin, left + room.cx, margin + room.cy}, lines_id);
+                              {left, m_margin, left + room.cx, m_margin + room.cy}, lines_id);
         for (const std::wstring& line : lines)
             SendMessage(list, LB_ADDSTRING, 0, LPARAM(line.c_str()));
         return room;
@@ -118,22 +119,22 @@ private:
     // The first answer stands at the right.
     void AddButtons(int width, int top, size_t chosen)
     {
-        int right = width - margin;
-        for (size_t i = 0; i < buttons.size(); ++i) {
+        int right = width - m_margin;
+        for (size_t i = 0; i < m_buttons.size(); ++i) {
             const uint32_t kind = i == chosen ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON;
-            const HWND button = Add(L"Button", buttons[i].text, kind | WS_TABSTOP,
-                                    {right - button_width, top, right, top + button_height}, buttons[i].id);
+            const HWND button = Add(L"Button", m_buttons[i].text, kind | WS_TABSTOP,
+                                    {right - m_button_width, top, right, top + m_button_height}, m_buttons[i].id);
             if (i == chosen)
                 FocusFirst(button);
-            right -= button_width + gap;
+            right -= m_button_width + m_gap;
         }
     }
 
     void PaintIcon(Graphics& graphics)
     {
-        const float x = float(margin), y = float(margin), size = float(icon_size), middle = x + size / 2;
-        const bool warning = icon == MB_ICONWARNING;
-        const uint32_t colour = icon == MB_ICONSTOP ? 0xFFB04A3A : warning ? 0xFFC8922E : theme::accent;
+        const float x = float(m_margin), y = float(m_margin), size = float(m_icon_size), middle = x + size / 2;
+        const bool warning = m_icon == MB_ICONWARNING;
+        const uint32_t colour = m_icon == MB_ICONSTOP ? 0xFFB04A3A : warning ? 0xFFC8922E : theme::accent;
         Path shape;
         if (warning)
             shape.MoveTo(middle, y + 1).LineTo(x + size, y + size - 2).LineTo(x, y + size - 2).Close();
@@ -142,7 +143,7 @@ private:
         graphics.FillPath(shape, colour);
         if (warning)
             graphics.StrokePath(shape, {colour, size / 10, true, {}});
-        const wchar_t* sign = icon == MB_ICONQUESTION ? L"?" : icon == MB_ICONINFORMATION ? L"i" : L"!";
+        const wchar_t* sign = m_icon == MB_ICONQUESTION ? L"?" : m_icon == MB_ICONINFORMATION ? L"i" : L"!";
         graphics.SetFont({L"", size * 0.66f, 700, false, false});
         graphics.DrawString(sign, {x, warning ? y + size * 0.1f : y, size, size}, 0xFFFFFFFF,
                             {Align::Centre, Align::Centre, false, false, false});
@@ -150,13 +151,13 @@ private:
 
     static constexpr int lines_id = 100;
 
-    const int margin = theme::scaled(16), gap = theme::scaled(8), icon_size = theme::scaled(32);
-    const int button_width = theme::scaled(84), button_height = theme::scaled(24);
-    const std::wstring text;
-    const uint32_t icon;
-    const std::span<const AnswerButton> buttons;
-    RECT text_place{};
-    bool scrolls = false;
+    const int m_margin = theme::scaled(16), m_gap = theme::scaled(8), m_icon_size = theme::scaled(32);
+    const int m_button_width = theme::scaled(84), m_button_height = theme::scaled(24);
+    const std::wstring m_text;
+    const uint32_t m_icon;
+    const std::span<const AnswerButton> m_buttons;
+    RECT m_text_place{};
+    bool m_scrolls = false;
 };
 } // namespace
 

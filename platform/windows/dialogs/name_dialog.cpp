@@ -27,7 +27,7 @@ public:
         FocusFirst(edit);
     }
 
-    std::wstring Name() const { return GetWindowText(GetDlgItem(window, name_id)); }
+    std::wstring Name() const { return GetWindowText(GetDlgItem(m_window, name_id)); }
 
 protected:
     void Command(int id, int, HWND) override

@@ -18,51 +18,51 @@ class Drag
 {
 public:
     Drag(DragSource& source, const DragPayload& payload, uint32_t allowed)
-        : source(source), payload(payload), allowed(allowed)
+        : m_source(source), m_payload(payload), m_allowed(allowed)
     {
     }
 
     void Move(POINT point)
     {
         NativeWindow* now = target_at(point);
-        uint32_t wanted = allowed;
-        if (now != over) {
+        uint32_t wanted = m_allowed;
+        if (now != m_over) {
             Leave();
-            over = now;
-            if (over)
-                over->drop_target->DragEnter(payload, point, &wanted);
-        } else if (over) {
-            over->drop_target->DragOver(point, &wanted);
+            m_over = now;
+            if (m_over)
+                m_over->drop_target->DragEnter(m_payload, point, &wanted);
+        } else if (m_over) {
+            m_over->drop_target->DragOver(point, &wanted);
         }
-        effect = over ? wanted & allowed : DROPEFFECT_NONE;
-        if (source.GiveFeedback(effect) == DRAGDROP_S_USEDEFAULTCURSORS)
-            SetCursor(LoadCursor(nullptr, effect == DROPEFFECT_NONE ? IDC_NO : IDC_ARROW));
+        m_effect = m_over ? wanted & m_allowed : DROPEFFECT_NONE;
+        if (m_source.GiveFeedback(m_effect) == DRAGDROP_S_USEDEFAULTCURSORS)
+            SetCursor(LoadCursor(nullptr, m_effect == DROPEFFECT_NONE ? IDC_NO : IDC_ARROW));
     }
 
     void Leave()
     {
-        if (live_window(over) && over->drop_target)
-            over->drop_target->DragLeave();
-        over = nullptr;
+        if (live_window(m_over) && m_over->drop_target)
+            m_over->drop_target->DragLeave();
+        m_over = nullptr;
     }
 
     uint32_t Drop(POINT point)
     {
-        uint32_t wanted = allowed;
-        if (!live_window(over) || effect == DROPEFFECT_NONE) {
+        uint32_t wanted = m_allowed;
+        if (!live_window(m_over) || m_effect == DROPEFFECT_NONE) {
             Leave();
             return DROPEFFECT_NONE;
         }
-        over->drop_target->Drop(payload, point, &wanted);
-        return wanted & allowed;
+        m_over->drop_target->Drop(m_payload, point, &wanted);
+        return wanted & m_allowed;
     }
 
 private:
-    DragSource& source;
-    const DragPayload& payload;
-    const uint32_t allowed;
-    NativeWindow* over = nullptr;
-    uint32_t effect = DROPEFFECT_NONE;
+    DragSource& m_source;
+    const DragPayload& m_payload;
+    const uint32_t m_allowed;
+    NativeWindow* m_over = nullptr;
+    uint32_t m_effect = DROPEFFECT_NONE;
 };
 } // namespace
 

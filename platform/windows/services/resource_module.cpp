@@ -11,7 +11,7 @@
 class ResourceModule
 {
 public:
-    explicit ResourceModule(const std::wstring& folder) : folder(folder)
+    explicit ResourceModule(const std::wstring& folder) : m_folder(folder)
     {
         pugi::xml_document document;
         const pugi::xml_parse_result read = document.load_file(wide_to_utf8(folder + L"/strings.xml").c_str());
@@ -19,23 +19,23 @@ public:
             std::fprintf(stderr, "%ls/strings.xml: %s\n", folder.c_str(), read.description());
         for (const pugi::xml_node& category : document.child("strings").children("category"))
             for (const pugi::xml_node& text : category.children("string"))
-                texts.emplace(text.attribute("key").as_uint(), utf8_to_wide(text.attribute("value").as_string()));
+                m_texts.emplace(text.attribute("key").as_uint(), utf8_to_wide(text.attribute("value").as_string()));
     }
 
     std::wstring Text(UINT id) const
     {
-        const auto found = texts.find(id);
-        return found == texts.end() ? std::wstring() : found->second;
+        const auto found = m_texts.find(id);
+        return found == m_texts.end() ? std::wstring() : found->second;
     }
 
     std::unique_ptr<NativeBitmap> Picture(const wchar_t* name) const
     {
-        return name ? load_bitmap(folder + L"/" + name + L".png") : nullptr;
+        return name ? load_bitmap(m_folder + L"/" + name + L".png") : nullptr;
     }
 
 private:
-    std::wstring folder;
-    std::map<UINT, std::wstring> texts;
+    std::wstring m_folder;
+    std::map<UINT, std::wstring> m_texts;
 };
 
 HMODULE LoadLibraryW(const std::wstring& folder)

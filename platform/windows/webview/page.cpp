@@ -70,110 +70,110 @@ bool ends_before(const std::wstring& open, const std::wstring& next)
 class Parser
 {
 public:
-    explicit Parser(View html) : rest(html), root(std::make_unique<PageNode>()), open(root.get()) {}
+    explicit Parser(View html) : m_rest(html), m_root(std::make_unique<PageNode>()), m_open(m_root.get()) {}
 
     std::unique_ptr<PageNode> Run()
     {
-        while (!rest.empty()) {
-            if (rest.starts_with(L"<!--"))
+        while (!m_rest.empty()) {
+            if (m_rest.starts_with(L"<!--"))
                 Skip(L"-->");
-            else if (rest.starts_with(L"<!") || rest.starts_with(L"<?"))
+            else if (m_rest.starts_with(L"<!") || m_rest.starts_with(L"<?"))
                 Skip(L">");
-            else if (rest.starts_with(L"</"))
+            else if (m_rest.starts_with(L"</"))
                 CloseElement();
-            else if (rest.size() > 1 && rest[0] == L'<' && std::iswalpha(wint_t(rest[1])))
+            else if (m_rest.size() > 1 && m_rest[0] == L'<' && std::iswalpha(wint_t(m_rest[1])))
                 OpenElement();
             else
                 TakeText();
         }
-        return std::move(root);
+        return std::move(m_root);
     }
 
 private:
     void Skip(View end)
     {
-        const size_t at = rest.find(end);
-        rest.remove_prefix(at == View::npos ? rest.size() : at + end.size());
+        const size_t at = m_rest.find(end);
+        m_rest.remove_prefix(at == View::npos ? m_rest.size() : at + end.size());
     }
 
     PageNode& Add(std::unique_ptr<PageNode> node)
     {
-        node->parent = open;
-        open->children.push_back(std::move(node));
-        return *open->children.back();
+        node->parent = m_open;
+        m_open->children.push_back(std::move(node));
+        return *m_open->children.back();
     }
 
     void TakeText()
     {
-        const size_t end = std::min(rest.find(L'<', 1), rest.size());
+        const size_t end = std::min(m_rest.find(L'<', 1), m_rest.size());
         auto node = std::make_unique<PageNode>();
-        node->text = with_characters(rest.substr(0, end));
+        node->text = with_characters(m_rest.substr(0, end));
         Add(std::move(node));
-        rest.remove_prefix(end);
+        m_rest.remove_prefix(end);
     }
 
     void CloseElement()
     {
-        const size_t end = std::min(rest.find(L'>'), rest.size());
-        std::wstring tag = lower(rest.substr(2, end - 2));
+        const size_t end = std::min(m_rest.find(L'>'), m_rest.size());
+        std::wstring tag = lower(m_rest.substr(2, end - 2));
         while (!tag.empty() && is_blank(tag.back()))
             tag.pop_back();
-        rest.remove_prefix(std::min(end + 1, rest.size()));
-        const PageNode* node = open;
+        m_rest.remove_prefix(std::min(end + 1, m_rest.size()));
+        const PageNode* node = m_open;
         while (node->parent && node->tag != tag)
             node = node->parent;
-        for (; node->parent && open != node->parent; --depth) // the root stays open
-            open = open->parent;
+        for (; node->parent && m_open != node->parent; --m_depth) // the root stays open
+            m_open = m_open->parent;
     }
 
     View Word(View ends)
     {
-        const size_t end = std::min(rest.find_first_of(ends), rest.size());
-        const View word = rest.substr(0, end);
-        rest.remove_prefix(end);
+        const size_t end = std::min(m_rest.find_first_of(ends), m_rest.size());
+        const View word = m_rest.substr(0, end);
+        m_rest.remove_prefix(end);
         return word;
     }
 
     void SkipBlanks()
     {
-        while (!rest.empty() && is_blank(rest[0]))
-            rest.remove_prefix(1);
+        while (!m_rest.empty() && is_blank(m_rest[0]))
+            m_rest.remove_prefix(1);
     }
 
     void TakeAttributes(PageNode& node)
     {
-        for (SkipBlanks(); !rest.empty() && rest[0] != L'>'; SkipBlanks()) {
+        for (SkipBlanks(); !m_rest.empty() && m_rest[0] != L'>'; SkipBlanks()) {
             const std::wstring name = lower(Word(L" \t\r\n=>/"));
             SkipBlanks();
             View value;
-            if (rest.starts_with(L'=')) {
-                rest.remove_prefix(1);
+            if (m_rest.starts_with(L'=')) {
+                m_rest.remove_prefix(1);
                 SkipBlanks();
-                const wchar_t quote = rest.empty() ? wchar_t(0) : rest[0];
+                const wchar_t quote = m_rest.empty() ? wchar_t(0) : m_rest[0];
                 if (quote == L'"' || quote == L'\'') {
-                    rest.remove_prefix(1);
+                    m_rest.remove_prefix(1);
                     value = Word(View(&quote, 1));
-                    rest.remove_prefix(std::min<size_t>(1, rest.size()));
+                    m_rest.remove_prefix(std::min<size_t>(1, m_rest.size()));
                 } else {
                     value = Word(L" \t\r\n>");
                 }
             } else if (name.empty()) {
-                rest.remove_prefix(1);
+                m_rest.remove_prefix(1);
             }
             if (!name.empty())
                 node.attributes.emplace(name, with_characters(value));
         }
-        rest.remove_prefix(std::min<size_t>(1, rest.size()));
+        m_rest.remove_prefix(std::min<size_t>(1, m_rest.size()));
     }
 
     void OpenElement()
     {
-        rest.remove_prefix(1);
+        m_rest.remove_prefix(1);
         auto made = std::make_unique<PageNode>();
         made->tag = lower(Word(L" \t\r\n/>"));
-        while (open->parent && ends_before(open->tag, made->tag)) {
-            open = open->parent;
-            --depth;
+        while (m_open->parent && ends_before(m_open->tag, made->tag)) {
+            m_open = m_open->parent;
+            --m_depth;
         }
         PageNode& node = Add(std::move(made));
         TakeAttributes(node);
@@ -181,16 +181,16 @@ private:
             Skip(L"</" + node.tag);
             Skip(L">");
         } else if (std::find(std::begin(void_tags), std::end(void_tags), node.tag) == std::end(void_tags) &&
-                   depth < deepest) {
-            open = &node;
-            ++depth;
+                   m_depth < deepest) {
+            m_open = &node;
+            ++m_depth;
         }
     }
 
-    View rest;
-    std::unique_ptr<PageNode> root;
-    PageNode* open;
-    size_t depth = 0;
+    View m_rest;
+    std::unique_ptr<PageNode> m_root;
+    PageNode* m_open;
+    size_t m_depth = 0;
 };
 
 PageNode* find_outside_frames(PageNode& node, const std::wstring& name)

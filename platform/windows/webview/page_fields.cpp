@@ -40,14 +40,14 @@ LRESULT field_procedure(HWND field, UINT message, WPARAM w, LPARAM l)
 
 HWND PageFields::Find(const PageNode* element) const
 {
-    const auto found = fields.find(element);
-    return element && found != fields.end() ? found->second : nullptr;
+    const auto found = m_fields.find(element);
+    return element && found != m_fields.end() ? found->second : nullptr;
 }
 
 const PageNode* PageFields::ElementOf(HWND field) const
 {
-    const auto found = std::ranges::find_if(fields, [field](const auto& entry) { return entry.second == field; });
-    return found == fields.end() ? nullptr : found->first;
+    const auto found = std::ranges::find_if(m_fields, [field](const auto& entry) { return entry.second == field; });
+    return found == m_fields.end() ? nullptr : found->first;
 }
 
 bool PageFields::IsEnabled(const PageNode* element) const
@@ -58,7 +58,7 @@ bool PageFields::IsEnabled(const PageNode* element) const
 
 void PageFields::Drop(const PageNode& inside)
 {
-    std::erase_if(fields, [&inside](const auto& entry) {
+    std::erase_if(m_fields, [&inside](const auto& entry) {
         const PageNode* node = entry.first;
         while (node && node != &inside)
             node = node->parent;
@@ -72,9 +72,9 @@ void PageFields::Place(const PageLayout& layout, int scroll)
 {
     std::set<HWND> shown;
     for (const PageItem& item : layout.items) {
-        if (item.kind != PageItem::Kind::Field || (fields.size() >= most_fields && !fields.contains(item.node)))
+        if (item.kind != PageItem::Kind::Field || (m_fields.size() >= most_fields && !m_fields.contains(item.node)))
             continue;
-        HWND& field = fields[item.node];
+        HWND& field = m_fields[item.node];
         if (!field)
             field = Make(*item.node);
         const RECT& place = item.place;
@@ -82,7 +82,7 @@ void PageFields::Place(const PageLayout& layout, int scroll)
         ShowWindow(field, SW_SHOWNOACTIVATE);
         shown.insert(field);
     }
-    for (const auto& [element, field] : fields)
+    for (const auto& [element, field] : m_fields)
         if (!shown.contains(field)) // the page has no room for it any more
             ShowWindow(field, SW_HIDE);
 }
@@ -102,8 +102,8 @@ HWND PageFields::Make(const PageNode& element)
                               : element.Is(L"button") || element.Is(L"textarea") ? element.InnerText()
                                                                                  : element.Attribute(L"value");
     const bool framed = name == std::wstring_view(L"Edit");
-    const HWND field = CreateWindowExW(framed ? WS_EX_CLIENTEDGE : 0, name, text.c_str(), style, 0, 0, 10, 10, page,
-                                       intptr_t(next_id++), nullptr, nullptr);
+    const HWND field = CreateWindowExW(framed ? WS_EX_CLIENTEDGE : 0, name, text.c_str(), style, 0, 0, 10, 10, m_page,
+                                       intptr_t(m_next_id++), nullptr, nullptr);
     if (const auto before = WNDPROC(SetWindowLong(field, GWL_WNDPROC, intptr_t(field_procedure)));
         before != field_procedure)
         own_procedures()[name] = before;

@@ -14,7 +14,7 @@ constexpr UINT page_field_menu = WM_USER + 1;
 class PageFields
 {
 public:
-    explicit PageFields(HWND page_window) : page(page_window) {}
+    explicit PageFields(HWND page_window) : m_page(page_window) {}
 
     void Place(const PageLayout& layout, int scroll); // makes those that are missing
     void Drop(const PageNode& inside);
@@ -26,9 +26,9 @@ public:
 private:
     HWND Make(const PageNode& element);
 
-    const HWND page;
-    std::map<const PageNode*, HWND> fields;
-    int next_id = 1;
+    const HWND m_page;
+    std::map<const PageNode*, HWND> m_fields;
+    int m_next_id = 1;
 };
 
 // The function that an element names for an event such as "onclick", with or without brackets; empty when it has none.

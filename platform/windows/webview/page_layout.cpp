@@ -54,14 +54,14 @@ class Flow
 {
 public:
     Flow(PageLayout& page, const PictureFinder& find_picture, int left, int top, int width)
-        : page(page), find_picture(find_picture), left(left), width(width), x(left), y(top)
+        : m_page(page), m_find_picture(find_picture), m_left(left), m_width(width), m_x(left), m_y(top)
     {
     }
 
     int Bottom()
     {
         EndLine();
-        return y;
+        return m_y;
     }
 
     void Lay(const PageNode& node, Style style)
@@ -90,7 +90,7 @@ public:
     }
 
 private:
-    bool IsFull() const { return page.items.size() >= most_items; }
+    bool IsFull() const { return m_page.items.size() >= most_items; }
 
     static void TakeStyle(const PageNode& node, Style& style)
     {
@@ -133,17 +133,17 @@ private:
         const int indent = node.Is(L"li") || node.Is(L"blockquote") ? theme::scaled(20) : 0;
         EndLine();
         Space(gap);
-        align = style.align;
-        left += indent;
-        width -= indent;
-        x = left;
+        m_align = style.align;
+        m_left += indent;
+        m_width -= indent;
+        m_x = m_left;
         if (node.Is(L"li"))
             PlaceBullet(node, style);
         LayChildren(node, style);
         EndLine();
-        left -= indent;
-        width += indent;
-        x = left;
+        m_left -= indent;
+        m_width += indent;
+        m_x = m_left;
         Space(gap);
     }
 
@@ -151,11 +151,11 @@ private:
     {
         std::wstring text = L"\u2022";
         if (node.parent && node.parent->Is(L"ol"))
-            text = std::to_wstring(++numbers[node.parent]) + L".";
+            text = std::to_wstring(++m_numbers[node.parent]) + L".";
         const SIZE size = measure_text(text, style.font);
-        const int at = left - size.cx - theme::scaled(6);
-        page.items.push_back({PageItem::Kind::Text, {at, y, at + size.cx, y + size.cy}, text, style.font, &node});
-        line_start = page.items.size();
+        const int at = m_left - size.cx - theme::scaled(6);
+        m_page.items.push_back({PageItem::Kind::Text, {at, m_y, at + size.cx, m_y + size.cy}, text, style.font, &node});
+        m_line_start = m_page.items.size();
     }
 
     void LayText(const PageNode& node, const Style& style)
@@ -165,7 +165,7 @@ private:
         const int height = measure_text(L"A", style.font).cy; // letters of other scripts are taller: one line for all
         for (size_t i = 0; i < text.size() && !IsFull();) {
             if (is_blank(text[i])) {
-                pending_blank = blank;
+                m_pending_blank = blank;
                 ++i;
                 continue;
             }
@@ -183,63 +183,63 @@ private:
     void Place(PageItem item)
     {
         const int item_width = item.place.right, item_height = item.place.bottom;
-        const bool first = line_start == page.items.size();
-        const int gap = first ? 0 : pending_blank;
-        if (!first && x + gap + item_width > left + width)
+        const bool first = m_line_start == m_page.items.size();
+        const int gap = first ? 0 : m_pending_blank;
+        if (!first && m_x + gap + item_width > m_left + m_width)
             EndLine();
         else
-            x += gap;
-        pending_blank = 0;
-        item.place = {x, y, x + item_width, y + item_height};
-        x += item_width;
-        line_height = std::max(line_height, item_height);
-        page.items.push_back(std::move(item));
+            m_x += gap;
+        m_pending_blank = 0;
+        item.place = {m_x, m_y, m_x + item_width, m_y + item_height};
+        m_x += item_width;
+        m_line_height = std::max(m_line_height, item_height);
+        m_page.items.push_back(std::move(item));
     }
 
     void EndLine()
     {
-        const int room = left + width - x;
-        const int shift = align == Align::Centre ? room / 2 : align == Align::Far ? room : 0;
-        for (size_t i = line_start; i < page.items.size(); ++i) { // all stand on one line
-            RECT& place = page.items[i].place;
-            place = moved(place, std::max(0, shift), line_height - (place.bottom - place.top));
+        const int room = m_left + m_width - m_x;
+        const int shift = m_align == Align::Centre ? room / 2 : m_align == Align::Far ? room : 0;
+        for (size_t i = m_line_start; i < m_page.items.size(); ++i) { // all stand on one line
+            RECT& place = m_page.items[i].place;
+            place = moved(place, std::max(0, shift), m_line_height - (place.bottom - place.top));
         }
-        y += line_height;
-        spaced = spaced && line_height == 0;
-        line_height = 0;
-        line_start = page.items.size();
-        x = left;
-        pending_blank = 0;
+        m_y += m_line_height;
+        m_spaced = m_spaced && m_line_height == 0;
+        m_line_height = 0;
+        m_line_start = m_page.items.size();
+        m_x = m_left;
+        m_pending_blank = 0;
     }
 
     void BreakLine(const Style& style)
     {
-        line_height = std::max(line_height, int(measure_text(L"A", style.font).cy));
+        m_line_height = std::max(m_line_height, int(measure_text(L"A", style.font).cy));
         EndLine();
     }
 
     // Gaps of neighbours don't add up.
     void Space(int gap)
     {
-        if (gap > 0 && !spaced)
-            y += gap;
-        spaced |= gap > 0;
-        line_start = page.items.size();
+        if (gap > 0 && !m_spaced)
+            m_y += gap;
+        m_spaced |= gap > 0;
+        m_line_start = m_page.items.size();
     }
 
     void LayRule(const PageNode& node)
     {
         EndLine();
         Space(theme::scaled(6));
-        page.items.push_back({PageItem::Kind::Rule, {left, y, left + width, y + 1}, {}, {}, &node});
-        y += 1;
-        spaced = false;
+        m_page.items.push_back({PageItem::Kind::Rule, {m_left, m_y, m_left + m_width, m_y + 1}, {}, {}, &node});
+        m_y += 1;
+        m_spaced = false;
         Space(theme::scaled(6));
     }
 
     void LayPicture(const PageNode& node, const Style& style)
     {
-        const NativeBitmap* picture = find_picture(node.Attribute(L"src"));
+        const NativeBitmap* picture = m_find_picture(node.Attribute(L"src"));
         if (!picture) { // its words stand for it
             PageNode words;
             words.text = node.Attribute(L"alt");
@@ -267,7 +267,7 @@ private:
                 theme::scaled(70),
                 int(measure_text(node.Is(L"button") ? node.InnerText() : node.Attribute(L"value"), style.font).cx) +
                     theme::scaled(24));
-        Place({PageItem::Kind::Field, {0, 0, std::min(wide, width), high}, {}, style.font, &node});
+        Place({PageItem::Kind::Field, {0, 0, std::min(wide, m_width), high}, {}, style.font, &node});
     }
 
     // Columns share the width, but for those that name theirs.
@@ -283,31 +283,31 @@ private:
                 named += theme::scaled(own);
                 unnamed += own == 0;
             }
-        const int gap = theme::scaled(8), share = unnamed ? std::max(20, (width - named) / unnamed) : 0;
-        int column = left, bottom = y;
+        const int gap = theme::scaled(8), share = unnamed ? std::max(20, (m_width - named) / unnamed) : 0;
+        int column = m_left, bottom = m_y;
         for (const PageNode* cell : cells) {
             const int own = theme::scaled(number(cell->Attribute(L"width"), 0));
             const int cell_width = own ? own : share;
-            Flow inside(page, find_picture, column, y, std::max(10, cell_width - gap));
+            Flow inside(m_page, m_find_picture, column, m_y, std::max(10, cell_width - gap));
             Style cell_style = style;
             TakeStyle(*cell, cell_style);
-            inside.align = cell_style.align;
+            inside.m_align = cell_style.align;
             inside.LayChildren(*cell, cell_style);
             bottom = std::max(bottom, inside.Bottom());
             column += cell_width;
         }
-        y = bottom;
-        line_start = page.items.size();
+        m_y = bottom;
+        m_line_start = m_page.items.size();
     }
 
-    PageLayout& page;
-    const PictureFinder& find_picture;
-    int left, width, x, y;
-    std::map<const PageNode*, int> numbers; // of the last point in each list
-    int line_height = 0, pending_blank = 0;
-    size_t line_start = page.items.size();
-    bool spaced = true;
-    Align align = Align::Near;
+    PageLayout& m_page;
+    const PictureFinder& m_find_picture;
+    int m_left, m_width, m_x, m_y;
+    std::map<const PageNode*, int> m_numbers; // of the last point in each list
+    int m_line_height = 0, m_pending_blank = 0;
+    size_t m_line_start = m_page.items.size();
+    bool m_spaced = true;
+    Align m_align = Align::Near;
 };
 } // namespace
 

@@ -34,19 +34,19 @@ std::vector<char> read_picture_file(const std::wstring& path)
 
 void PagePictures::StartPage(const std::wstring& new_folder)
 {
-    folder = new_folder;
-    pictures.clear();
-    room = room_for_pictures;
+    m_folder = new_folder;
+    m_pictures.clear();
+    m_room = room_for_pictures;
 }
 
 const NativeBitmap* PagePictures::Find(const std::wstring& source)
 {
     if (!shown || source.empty() || (PathIsURL(source) && !source.starts_with(L"file:")))
         return nullptr;
-    const auto [entry, is_new] = pictures.try_emplace(source);
+    const auto [entry, is_new] = m_pictures.try_emplace(source);
     if (is_new) {
         const std::wstring path = path_of_page(source);
-        entry->second = Load(path.starts_with(L'/') ? path : folder + path);
+        entry->second = Load(path.starts_with(L'/') ? path : m_folder + path);
     }
     return entry->second.get();
 }
@@ -56,8 +56,8 @@ std::unique_ptr<NativeBitmap> PagePictures::Load(const std::wstring& path)
     const std::vector<char> read = read_picture_file(path);
     const std::span bytes(reinterpret_cast<const uint8_t*>(read.data()), read.size());
     const int64_t pixels = encoded_pixel_count(bytes);
-    if (pixels > room)
+    if (pixels > m_room)
         return nullptr;
-    room -= pixels;
+    m_room -= pixels;
     return decode_bitmap(bytes);
 }

@@ -19,7 +19,7 @@ public:
 private:
     std::unique_ptr<NativeBitmap> Load(const std::wstring& path);
 
-    std::wstring folder;
-    std::map<std::wstring, std::unique_ptr<NativeBitmap>> pictures;
-    int64_t room = 0; // pixels that are left for others
+    std::wstring m_folder;
+    std::map<std::wstring, std::unique_ptr<NativeBitmap>> m_pictures;
+    int64_t m_room = 0; // pixels that are left for others
 };

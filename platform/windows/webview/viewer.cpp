@@ -25,7 +25,7 @@ void paint_text(Graphics& graphics, const PageItem& item, const RECT& place)
 } // namespace
 
 WebView::Viewer::Viewer(WebView& view, HWND parent, const RECT& place, bool scroll_bars)
-    : view(view), scroll_bars(scroll_bars), window(Create(parent, place)), fields(window)
+    : view(view), scroll_bars(scroll_bars), window(Create(parent, place)), m_fields(window)
 {
     SetWindowLong(window, GWL_USERDATA, intptr_t(this));
 }
@@ -49,14 +49,14 @@ HWND WebView::Viewer::Create(HWND parent, const RECT& place)
 
 void WebView::Viewer::Show(const std::wstring& html, const std::wstring& base)
 {
-    fields.Drop(*root);
+    m_fields.Drop(*root);
     folder = base;
     pictures.StartPage(folder);
     root = parse_page(html);
     const PageNode* const title = find_tag(*root, L"title"); // its own: those of frames come later
     std::vector<LoadedFrame> frames;
     load_frames(*root, folder, frames);
-    scroll = 0;
+    m_scroll = 0;
     ForgetLinks();
     LayOut();
     if (title && view.title_changed)
@@ -75,7 +75,7 @@ void WebView::Viewer::TellFrames(const std::vector<LoadedFrame>& frames) const
 
 void WebView::Viewer::Replace(PageNode& element, const std::wstring& html)
 {
-    fields.Drop(element);
+    m_fields.Drop(element);
     element.children = std::move(parse_page(html)->children);
     for (const auto& child : element.children)
         child->parent = &element;
@@ -88,19 +88,19 @@ void WebView::Viewer::LayOut()
     RECT client{};
     GetClientRect(window, &client);
     const auto find_picture = [this](const std::wstring& source) { return pictures.Find(source); };
-    layout = lay_out_page(*root, client.right, find_picture, text_scale);
+    m_layout = lay_out_page(*root, client.right, find_picture, text_scale);
     ScrollInfo info;
-    info.max = std::max(0, layout.height - 1);
+    info.max = std::max(0, m_layout.height - 1);
     info.page = uint32_t(std::max(0, int(client.bottom)));
-    info.position = scroll;
+    info.position = m_scroll;
     if (scroll_bars) {
-        scroll = SetScrollInfo(window, SB_VERT, &info, true);
+        m_scroll = SetScrollInfo(window, SB_VERT, &info, true);
         RECT now{};
         GetClientRect(window, &now);
         if (now.right != client.right) // the bar takes or gives room
-            layout = lay_out_page(*root, now.right, find_picture, text_scale);
+            m_layout = lay_out_page(*root, now.right, find_picture, text_scale);
     }
-    fields.Place(layout, scroll);
+    m_fields.Place(m_layout, m_scroll);
     InvalidateRect(window, nullptr, true);
 }
 
@@ -109,8 +109,8 @@ void WebView::Viewer::Paint()
     PAINTSTRUCT paint;
     const HDC context = BeginPaint(window, &paint);
     context->FillRect(paint.rcPaint, 0xFFFFFFFF);
-    for (const PageItem& item : layout.items) {
-        const RECT place = moved(item.place, 0, -scroll);
+    for (const PageItem& item : m_layout.items) {
+        const RECT place = moved(item.place, 0, -m_scroll);
         if (is_empty(intersection(place, paint.rcPaint)))
             continue;
         if (item.kind == PageItem::Kind::Rule)
@@ -123,7 +123,7 @@ void WebView::Viewer::Paint()
         else if (item.kind == PageItem::Kind::Text)
             paint_text(*context, item, place);
     }
-    if (focused_link && GetFocus() == window)
+    if (m_focused_link && GetFocus() == window)
         FrameFocusedLink(*context);
     EndPaint(window, &paint);
 }
@@ -136,10 +136,10 @@ void WebView::Viewer::FrameFocusedLink(Graphics& graphics) const
         if (!is_empty(line))
             graphics.FrameRect({line.left - 1, line.top, line.right + 1, line.bottom}, theme::accent);
     };
-    for (const PageItem& item : layout.items) {
-        if (item.link != focused_link)
+    for (const PageItem& item : m_layout.items) {
+        if (item.link != m_focused_link)
             continue;
-        const RECT place = moved(item.place, 0, -scroll);
+        const RECT place = moved(item.place, 0, -m_scroll);
         if (place.top >= line.bottom) {
             frame();
             line = place;
@@ -153,9 +153,9 @@ void WebView::Viewer::ScrollIntoView(const RECT& place)
 {
     RECT client{};
     GetClientRect(window, &client);
-    if (place.top < scroll)
+    if (place.top < m_scroll)
         ScrollTo(place.top);
-    else if (place.bottom > scroll + client.bottom)
+    else if (place.bottom > m_scroll + client.bottom)
         ScrollTo(place.bottom - client.bottom);
 }
 
@@ -165,10 +165,10 @@ void WebView::Viewer::ScrollTo(int position)
     info.mask = SIF_POS;
     info.position = position;
     const int now = SetScrollInfo(window, SB_VERT, &info, true);
-    if (now == scroll)
+    if (now == m_scroll)
         return;
-    scroll = now;
-    fields.Place(layout, scroll);
+    m_scroll = now;
+    m_fields.Place(m_layout, m_scroll);
     InvalidateRect(window, nullptr, true);
 }
 
@@ -178,12 +178,12 @@ void WebView::Viewer::Scroll(int code, int position)
     GetClientRect(window, &client);
     const int line = theme::scaled(20), page = std::max(line, int(client.bottom) - line);
     const std::pair<int, int> ways[] = {{SB_LINEUP, -line},  {SB_LINEDOWN, line}, {SB_PAGEUP, -page},
-                                        {SB_PAGEDOWN, page}, {SB_TOP, -scroll},   {SB_BOTTOM, layout.height}};
+                                        {SB_PAGEDOWN, page}, {SB_TOP, -m_scroll}, {SB_BOTTOM, m_layout.height}};
     if (code == SB_THUMBTRACK)
         ScrollTo(position);
     for (const auto& [known, way] : ways)
         if (known == code)
-            ScrollTo(scroll + way);
+            ScrollTo(m_scroll + way);
 }
 
 LRESULT WebView::Viewer::Procedure(HWND window, UINT message, WPARAM w, LPARAM l)
@@ -201,17 +201,17 @@ LRESULT WebView::Viewer::Handle(UINT message, WPARAM w, LPARAM l)
     case WM_ERASEBKGND:
         return 1;
     case WM_SIZE:
-        if (!sizing) { // the scroll bar changes the size again
-            sizing = true;
+        if (!m_sizing) { // the scroll bar changes the size again
+            m_sizing = true;
             LayOut();
-            sizing = false;
+            m_sizing = false;
         }
         return 0;
     case WM_VSCROLL:
         Scroll(low_word(w), high_word(w));
         return 0;
     case WM_MOUSEWHEEL:
-        ScrollTo(scroll - int16_t(high_word(w)) * theme::scaled(60) / WHEEL_DELTA);
+        ScrollTo(m_scroll - int16_t(high_word(w)) * theme::scaled(60) / WHEEL_DELTA);
         return 0;
     case WM_SETCURSOR: {
         POINT point = message_point(LPARAM(GetMessagePos()));

@@ -19,7 +19,7 @@ public:
     void Show(const std::wstring& html, const std::wstring& folder);
     void LayOut(); // the page's elements have changed
     void Replace(PageNode& element, const std::wstring& html);
-    HWND Field(const std::wstring& name) { return fields.Find(find_element(*root, name)); }
+    HWND Field(const std::wstring& name) { return m_fields.Find(find_element(*root, name)); }
 
     bool HasFocusedElement() const { return FocusedNode() != nullptr; }
     bool FocusNext(bool backwards);
@@ -61,12 +61,12 @@ private:
     void FollowInFrame(PageNode& frame, const std::wstring& page);
     PageNode* FrameFor(const PageNode& link);
     void TellFrames(const std::vector<LoadedFrame>& frames) const;
-    void ForgetLinks() { focused_link = pressed_link = nullptr; }
+    void ForgetLinks() { m_focused_link = m_pressed_link = nullptr; }
 
-    PageLayout layout;
-    PageFields fields;
-    int scroll = 0;
-    bool sizing = false;
-    const PageNode* focused_link = nullptr;
-    const PageNode* pressed_link = nullptr;
+    PageLayout m_layout;
+    PageFields m_fields;
+    int m_scroll = 0;
+    bool m_sizing = false;
+    const PageNode* m_focused_link = nullptr;
+    const PageNode* m_pressed_link = nullptr;
 };

@@ -16,11 +16,11 @@ bool WebView::Viewer::TakeInput(UINT message, WPARAM w, LPARAM l)
     switch (message) {
     case WM_LBUTTONDOWN:
         SetFocus(window);
-        pressed_link = LinkAt(point);
+        m_pressed_link = LinkAt(point);
         Press(point);
         return true;
     case WM_LBUTTONUP:
-        if (const PageNode* const link = LinkAt(point); link && link == pressed_link)
+        if (const PageNode* const link = LinkAt(point); link && link == m_pressed_link)
             Follow(*link);
         return true;
     case WM_RBUTTONUP: {
@@ -37,19 +37,19 @@ const PageNode* WebView::Viewer::NodeOfStop(const PageItem& item) const
 {
     if (item.link)
         return item.link;
-    return fields.IsEnabled(item.node) ? item.node : nullptr;
+    return m_fields.IsEnabled(item.node) ? item.node : nullptr;
 }
 
 const PageNode* WebView::Viewer::FocusedNode() const
 {
     const HWND focus = GetFocus();
-    return focus == window ? focused_link : fields.ElementOf(focus);
+    return focus == window ? m_focused_link : m_fields.ElementOf(focus);
 }
 
 bool WebView::Viewer::FocusNext(bool backwards)
 {
     std::vector<const PageItem*> stops; // a link has one for each of its words
-    for (const PageItem& item : layout.items) {
+    for (const PageItem& item : m_layout.items) {
         const PageNode* const node = NodeOfStop(item);
         if (node && (stops.empty() || NodeOfStop(*stops.back()) != node))
             stops.push_back(&item);
@@ -60,14 +60,14 @@ bool WebView::Viewer::FocusNext(bool backwards)
                                    [&](const PageItem* item) { return NodeOfStop(*item) == FocusedNode(); });
     const auto next = here == stops.end() ? stops.begin() : here + 1;
     if (next == stops.end()) {
-        focused_link = nullptr;
+        m_focused_link = nullptr;
         InvalidateRect(window, nullptr, true);
         return false;
     }
     const PageItem& item = **next;
-    focused_link = item.link;
+    m_focused_link = item.link;
     ScrollIntoView(item.place);
-    SetFocus(item.link ? window : fields.Find(item.node));
+    SetFocus(item.link ? window : m_fields.Find(item.node));
     InvalidateRect(window, nullptr, true);
     return true;
 }
@@ -76,10 +76,10 @@ bool WebView::Viewer::FocusNext(bool backwards)
 const PageNode* WebView::Viewer::LinkAt(POINT point) const
 {
     const PageItem* before = nullptr;
-    for (const PageItem& item : layout.items) {
+    for (const PageItem& item : m_layout.items) {
         const bool goes_on = before && before->link == item.link && before->place.bottom > item.place.top;
         const RECT place = goes_on ? bounding_box(before->place, item.place) : item.place;
-        if (item.link && contains(moved(place, 0, -scroll), point))
+        if (item.link && contains(moved(place, 0, -m_scroll), point))
             return item.link;
         before = &item;
     }
@@ -89,8 +89,8 @@ const PageNode* WebView::Viewer::LinkAt(POINT point) const
 // An element may call a function as soon as the button goes down on it: to be dragged, for example.
 void WebView::Viewer::Press(POINT point)
 {
-    for (const PageItem& item : layout.items) {
-        if (!contains(moved(item.place, 0, -scroll), point))
+    for (const PageItem& item : m_layout.items) {
+        if (!contains(moved(item.place, 0, -m_scroll), point))
             continue;
         for (const PageNode* node = item.node; node; node = node->parent)
             if (const std::wstring function = function_of(*node, L"onmousedown"); !function.empty()) {
@@ -105,8 +105,8 @@ bool WebView::Viewer::PressKey(int key)
     constexpr std::pair<int, int> codes[] = {
         {VK_UP, SB_LINEUP},      {VK_DOWN, SB_LINEDOWN}, {VK_PAGEUP, SB_PAGEUP}, {VK_PAGEDOWN, SB_PAGEDOWN},
         {VK_SPACE, SB_PAGEDOWN}, {VK_HOME, SB_TOP},      {VK_END, SB_BOTTOM}};
-    if (key == VK_RETURN && focused_link) {
-        Follow(*focused_link);
+    if (key == VK_RETURN && m_focused_link) {
+        Follow(*m_focused_link);
         return true;
     }
     if (key == VK_TAB)
@@ -121,7 +121,7 @@ bool WebView::Viewer::PressKey(int key)
 
 void WebView::Viewer::FieldChanged(HWND field, int event)
 {
-    const PageNode* const element = fields.ElementOf(field);
+    const PageNode* const element = m_fields.ElementOf(field);
     const bool button = GetClassName(field) == L"Button";
     if (!element || (event != BN_CLICKED && button) || (!button && event != CBN_SELCHANGE && event != EN_CHANGE))
         return;
@@ -142,11 +142,11 @@ bool WebView::Viewer::OpenMenuByKey()
 {
     POINT place{};
     const auto item = std::ranges::find_if(
-        layout.items, [this](const PageItem& one) { return focused_link && one.link == focused_link; });
-    if (item != layout.items.end())
-        place = {item->place.left, item->place.bottom - scroll};
+        m_layout.items, [this](const PageItem& one) { return m_focused_link && one.link == m_focused_link; });
+    if (item != m_layout.items.end())
+        place = {item->place.left, item->place.bottom - m_scroll};
     ClientToScreen(window, &place);
-    return OpenMenu(nullptr, focused_link, place);
+    return OpenMenu(nullptr, m_focused_link, place);
 }
 
 // Where a link opens its page: in the frame that it names, else in its own. Null: in place of the whole page.
@@ -163,7 +163,7 @@ void WebView::Viewer::FollowInFrame(PageNode& frame, const std::wstring& page)
     if (view.before_navigate && view.before_navigate(page)) // may destroy the viewer
         return;
     std::vector<LoadedFrame> frames;
-    fields.Drop(frame);
+    m_fields.Drop(frame);
     const bool shown = load_frame(frame, page, folder, frames);
     ForgetLinks();
     LayOut();
@@ -175,7 +175,7 @@ void WebView::Viewer::FollowInPage(const PageNode& link, const std::wstring& tar
 {
     const PageNode* const frame = link.Around(L"iframe");
     const PageNode* const node = find_element(*root, (frame ? name_of_frame(*frame) + L"/" : L"") + target);
-    for (const PageItem& item : layout.items)
+    for (const PageItem& item : m_layout.items)
         if (node && (item.node == node || item.node->parent == node)) {
             ScrollTo(item.place.top);
             break;

@@ -61,7 +61,7 @@ struct RecoveryCopy {
 struct Recovery {
     std::unique_ptr<RecoveryFolder> folder;
     std::map<const canvas*, RecoveryCopy> copies; // of changed documents
-    std::map<const canvas*, kept_rows> rows;      // of their pictures, coded, for the next copy
+    std::map<const canvas*, KeptRowStore> rows;   // of their pictures, coded, for the next copy
     const canvas* broken_off = nullptr;           // whose copy lies unfinished
     int last_number = 0;
     Clock::time_point next_copy = {}, last_press = {};
@@ -208,11 +208,11 @@ void give_way_to_user()
 }
 
 // In the program's own type, whatever the document's file is: it alone keeps layers and everything else.
-bool write_document(canvas& document, std::ostream& stream, void (*at_each_step)(), kept_rows* kept)
+bool write_document(canvas& document, std::ostream& stream, void (*at_each_step)(), KeptRowStore* kept)
 {
     const AlertSilence silence;
     const ProgressSilence no_progress(at_each_step);
-    const document_write_options options = {.keep_alpha = true, .with_preview = false, .kept = kept};
+    const DocumentWriteOptions options = {.keep_alpha = true, .with_preview = false, .kept = kept};
     return write_riff_document(stream, document, options) == SaveResult::Saved && stream.flush().good();
 }
 
@@ -226,7 +226,7 @@ bool write_whole_document(canvas& document, const fs::path& file)
 bool write_changes_of_document(canvas& document, const fs::path& file, bool goes_on, void (*at_each_step)())
 {
     Recovery& state = recovery();
-    kept_rows& rows = state.rows.try_emplace(&document, state.folder->Path()).first->second;
+    KeptRowStore& rows = state.rows.try_emplace(&document, state.folder->Path()).first->second;
     std::ofstream stream(file, std::ios::binary | std::ios::out | (goes_on ? std::ios::in : std::ios::trunc));
     rows.BeginFile(goes_on);
     const uint32_t failures = ITileManager::instance().GetFailures();
@@ -362,7 +362,7 @@ bool open_copy(const fs::path& copy)
 {
     const std::string name = rescued_name(copy) + ".rif";
     const canvas* const before = current_document();
-    document_opening opening;
+    DocumentOpening opening;
     opening.path = TNxStringUTF8(to_wide(copy));
     opening.add_recent = false;
     if (!open_and_show_document(opening) || current_document() == before)

@@ -142,14 +142,14 @@ std::vector<fs::path> files_in(const fs::path& folder)
 RecoveryFolder::RecoveryFolder(const std::vector<fs::path>& parents)
 {
     for (const fs::path& parent : parents)
-        places.push_back({parent});
-    if (!Make(places.front()))
+        m_places.push_back({parent});
+    if (!Make(m_places.front()))
         MoveOn();
 }
 
 RecoveryFolder::~RecoveryFolder()
 {
-    for (const Place& place : places)
+    for (const Place& place : m_places)
         if (place.lock >= 0)
             close(place.lock);
 }
@@ -171,18 +171,18 @@ bool RecoveryFolder::Make(Place& place)
 
 bool RecoveryFolder::MoveOn()
 {
-    while (++current < places.size())
-        if (Make(places[current]))
+    while (++m_current < m_places.size())
+        if (Make(m_places[m_current]))
             return true;
-    current = 0;
-    Make(places[current]);
+    m_current = 0;
+    Make(m_places[m_current]);
     return false;
 }
 
 void RecoveryFolder::Remove()
 {
     std::error_code error;
-    for (Place& place : places)
+    for (Place& place : m_places)
         if (!place.path.empty())
             fs::remove_all(std::exchange(place.path, {}), error);
 }

@@ -14,7 +14,7 @@ public:
     RecoveryFolder(const RecoveryFolder&) = delete;
     RecoveryFolder& operator=(const RecoveryFolder&) = delete;
 
-    const std::filesystem::path& Path() const { return places[current].path; } // empty: no place can be written
+    const std::filesystem::path& Path() const { return m_places[m_current].path; } // empty: no place can be written
 
     // This place does not take a copy: the next one shall. What is there stays. False: none is left, and the first has
     // its turn again.
@@ -29,8 +29,8 @@ private:
 
     static bool Make(Place& place);
 
-    std::vector<Place> places;
-    size_t current = 0;
+    std::vector<Place> m_places;
+    size_t m_current = 0;
 };
 
 // Copies of programs that ended without removing them.

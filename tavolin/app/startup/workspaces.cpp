@@ -138,7 +138,7 @@ bool switch_workspace(const std::wstring& name)
 
 bool export_workspace(const std::wstring& archive)
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     const ToolInHand tool;
     return store_everything() &&
            zip_pack_folder(workspace_folder(GetContentsManager().WorkspaceName()), to_path(archive));
@@ -163,7 +163,7 @@ void remove_unfinished_import()
 
 std::optional<std::wstring> import_workspace(const std::wstring& archive)
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     const std::wstring name = free_name(to_wide(to_path(archive).stem()));
     remove_unfinished_import();
     const fs::path folder = workspace_folder(unfinished_import);

@@ -50,7 +50,7 @@ public:
     }
 
 protected:
-    void EndNoMore() { m_endsNoMore = true; } // it is ending already
+    void EndNoMore() { m_ends_no_more = true; } // it is ending already
     void Forget(IDataListener* listener) override
     {
         const bool known = m_uses.erase(listener) > 0; // those of Connect do not keep it alive, nor end it
@@ -68,13 +68,13 @@ private:
     void EndWhenUnused()
     {
         m_ending = m_uses.empty();
-        if (m_ending && !m_endsNoMore && !this->IsNotifying())
+        if (m_ending && !m_ends_no_more && !this->IsNotifying())
             delete this;
     }
 
     std::map<IDataListener*, int> m_uses;
     bool m_ending = false; // when the listeners have been told
-    bool m_endsNoMore = false;
+    bool m_ends_no_more = false;
 };
 
 } // namespace DataBinding

@@ -40,8 +40,8 @@ IDataListener::~IDataListener()
 {
     if (m_pending)
         DataSourceRegistry::Instance().Withdraw(this);
-    while (!m_knownBy.empty())
-        (*m_knownBy.begin())->Forget(this);
+    while (!m_known_by.empty())
+        (*m_known_by.begin())->Forget(this);
 }
 
 void IDataListener::VisitSource(ISourceVisitor* visitor)
@@ -61,7 +61,7 @@ void IDataSource::Attach(std::set<IDataListener*>& set, IDataListener* listener,
 {
     listener->SetSource(this);
     if (set.insert(listener).second)
-        listener->m_knownBy.insert(this);
+        listener->m_known_by.insert(this);
     if (notifyNow)
         listener->OnDataChanged(this);
 }
@@ -69,7 +69,7 @@ void IDataSource::Attach(std::set<IDataListener*>& set, IDataListener* listener,
 void IDataSource::Detach(std::set<IDataListener*>& set, IDataListener* listener)
 {
     if (set.erase(listener))
-        listener->m_knownBy.erase(listener->m_knownBy.find(this));
+        listener->m_known_by.erase(listener->m_known_by.find(this));
 }
 
 void IDataSource::AddListener(IDataListener* listener, bool notifyNow)

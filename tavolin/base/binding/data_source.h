@@ -43,7 +43,7 @@ private:
     friend class DataSourceRegistry;
 
     IDataSource* m_source = nullptr;
-    std::multiset<IDataSource*> m_knownBy;
+    std::multiset<IDataSource*> m_known_by;
     bool m_pending = false; // waits in the registry
 };
 

@@ -70,7 +70,7 @@ PresetFile::PresetFile(const std::string& path, const std::string& shipped_path,
         root.remove_child(root.last_child()); // where the damage begins may be half a preset
     if (!root.attribute(id_name))
         root.append_attribute(id_name).set_value(group.c_str());
-    m_controlId = root.attribute(id_name).value();
+    m_control_id = root.attribute(id_name).value();
 }
 
 PresetFile::~PresetFile() = default;

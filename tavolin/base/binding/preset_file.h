@@ -28,7 +28,7 @@ public:
     PresetFile(const PresetFile&) = delete;
     PresetFile& operator=(const PresetFile&) = delete;
 
-    const std::string& GetControlId() const { return m_controlId; } // what the file calls its group
+    const std::string& GetControlId() const { return m_control_id; } // what the file calls its group
     std::vector<std::wstring> GetPresetNames() const;
     std::optional<Values> ReadPreset(const std::wstring& name) const;
 
@@ -44,7 +44,7 @@ private:
 
     const std::string m_path;
     std::unique_ptr<Document> m_document;
-    std::string m_controlId;
+    std::string m_control_id;
 };
 
 } // namespace DataBinding

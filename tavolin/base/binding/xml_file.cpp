@@ -118,14 +118,14 @@ bool XmlFile::NodeExists(const std::wstring& path) const
 
 std::optional<std::wstring> XmlFile::GetText(const std::wstring& relativePath) const
 {
-    const pugi::xpath_node_set nodes = select(m_document->xml, join_xml_path(m_basePath, relativePath));
+    const pugi::xpath_node_set nodes = select(m_document->xml, join_xml_path(m_base_path, relativePath));
     return nodes.empty() ? std::nullopt : std::optional(text_of(nodes.first()));
 }
 
 std::optional<std::vector<std::wstring>> XmlFile::GetList(const std::wstring& relativePath) const
 {
     std::vector<std::wstring> texts;
-    for (const pugi::xpath_node& node : select(m_document->xml, join_xml_path(m_basePath, relativePath)))
+    for (const pugi::xpath_node& node : select(m_document->xml, join_xml_path(m_base_path, relativePath)))
         texts.push_back(text_of(node));
     return texts;
 }

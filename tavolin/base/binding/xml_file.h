@@ -24,7 +24,7 @@ public:
     bool Save(const std::wstring& path) const; // beside the file, then a rename
 
     // Where relative paths begin.
-    void SetBasePath(const std::wstring& path) { m_basePath = path; }
+    void SetBasePath(const std::wstring& path) { m_base_path = path; }
 
     bool NodeExists(const std::wstring& path) const;
     std::optional<std::wstring> GetText(const std::wstring& relativePath) const;
@@ -56,7 +56,7 @@ private:
     struct Document;
 
     std::unique_ptr<Document> m_document;
-    std::wstring m_basePath;
+    std::wstring m_base_path;
 };
 
 // With exactly one "/" between them.

@@ -185,14 +185,14 @@ DauberyContents::~DauberyContents()
 
 void DauberyContents::Close()
 {
-    if (resource_file != -1)
-        CloseResFile(std::exchange(resource_file, -1));
-    path.clear();
+    if (m_resource_file != -1)
+        CloseResFile(std::exchange(m_resource_file, -1));
+    m_path.clear();
 }
 
 std::wstring DauberyContents::GetLocatedFolderPath() const
 {
-    return path.empty() ? std::wstring() : with_separator(to_path(path).parent_path());
+    return m_path.empty() ? std::wstring() : with_separator(to_path(m_path).parent_path());
 }
 
 std::wstring DauberyContents::GetBaseFolderPath()
@@ -202,7 +202,7 @@ std::wstring DauberyContents::GetBaseFolderPath()
 
 Err DauberyContents::Locate(OSType folder_of)
 {
-    const ContentRow& row = content_row(content);
+    const ContentRow& row = content_row(m_content);
     const std::wstring folder = GetContentsManager().GetFolderPath(FolderKind::User);
     if (folder.empty())
         return kFileNotFound;
@@ -220,7 +220,7 @@ Err DauberyContents::Locate(OSType folder_of)
         if (!made)
             return kFileNotFound;
     }
-    path = to_wide(user_copy);
+    m_path = to_wide(user_copy);
     return 0;
 }
 
@@ -229,26 +229,26 @@ Err DauberyContents::Open(OSType folder_of)
     Close();
     if (const Err missing = Locate(folder_of))
         return missing;
-    if (content_row(content).resources) {
+    if (content_row(m_content).resources) {
         Err error = 0;
-        resource_file = open_resource_file_once(path, error);
-        if (resource_file == -1 && error == kResourceMapDamaged && set_damaged_aside(path)) {
+        m_resource_file = open_resource_file_once(m_path, error);
+        if (m_resource_file == -1 && error == kResourceMapDamaged && set_damaged_aside(m_path)) {
             if (const Err missing = Locate(folder_of))
                 return missing;
-            resource_file = open_resource_file_once(path, error);
+            m_resource_file = open_resource_file_once(m_path, error);
         }
-        if (resource_file == -1)
+        if (m_resource_file == -1)
             return kFileNotFound;
     }
     return 0;
 }
 
-ContentsManager::ContentsManager() : workspace(L"Default")
+ContentsManager::ContentsManager() : m_workspace(L"Default")
 {
     if (const auto settings = SettingsKey::Open(HKEY_CURRENT_USER, workspace_setting)) {
         const std::wstring stored = settings->ReadText(L"Name").value_or(std::wstring());
         if (is_plain_name(stored))
-            workspace = stored;
+            m_workspace = stored;
     }
 }
 
@@ -278,7 +278,7 @@ std::wstring ContentsManager::GetFolderPath(FolderKind kind) const
     case FolderKind::Workspaces:
         return made_folder(workspaces_folder());
     case FolderKind::User:
-        return workspaces_folder().empty() ? std::wstring() : made_folder(workspaces_folder() / to_path(workspace));
+        return workspaces_folder().empty() ? std::wstring() : made_folder(workspaces_folder() / to_path(m_workspace));
     case FolderKind::Documents:
         return with_separator(to_path(user_folder(FolderId::documents)));
     }
@@ -287,12 +287,12 @@ std::wstring ContentsManager::GetFolderPath(FolderKind kind) const
 
 DauberyContents& ContentsManager::Record(ContentName name)
 {
-    return records.try_emplace(name, name).first->second;
+    return m_records.try_emplace(name, name).first->second;
 }
 
 void ContentsManager::CloseAll()
 {
-    records.clear();
+    m_records.clear();
 }
 
 bool ContentsManager::SwitchWorkspace(const std::wstring& name)
@@ -302,15 +302,15 @@ bool ContentsManager::SwitchWorkspace(const std::wstring& name)
     auto settings = SettingsKey::Create(HKEY_CURRENT_USER, workspace_setting);
     if (!settings || !settings->WriteText(L"Name", name))
         return false;
-    records.clear();
-    workspace = name;
+    m_records.clear();
+    m_workspace = name;
     return true;
 }
 
 bool ContentsManager::SetWorkspaceAside()
 {
-    records.clear();
-    const fs::path folder = workspaces_folder() / to_path(workspace);
+    m_records.clear();
+    const fs::path folder = workspaces_folder() / to_path(m_workspace);
     std::error_code error;
     if (!fs::exists(folder, error))
         return true;

@@ -52,7 +52,7 @@ enum class ContentName {
 class DauberyContents
 {
 public:
-    explicit DauberyContents(ContentName what) : content(what) {}
+    explicit DauberyContents(ContentName what) : m_content(what) {}
     ~DauberyContents();
     DauberyContents(const DauberyContents&) = delete;
     DauberyContents& operator=(const DauberyContents&) = delete;
@@ -62,17 +62,17 @@ public:
     Err Open(OSType folder_of = 0);
     void Close(); // and forgets where the file was found
 
-    int16_t GetRefNum() const { return resource_file; }  // -1 when closed, or not a resource file
-    const std::wstring& GetPath() const { return path; } // of the located file; empty before
+    int16_t GetRefNum() const { return m_resource_file; }  // -1 when closed, or not a resource file
+    const std::wstring& GetPath() const { return m_path; } // of the located file; empty before
     std::wstring GetLocatedFolderPath() const;
     static std::wstring GetBaseFolderPath(); // of the shipped file
 
 private:
     Err Locate(OSType folder_of);
 
-    const ContentName content;
-    std::wstring path;
-    int16_t resource_file = -1;
+    const ContentName m_content;
+    std::wstring m_path;
+    int16_t m_resource_file = -1;
 };
 
 class ContentsManager
@@ -89,7 +89,7 @@ public:
 
     void CloseAll(); // writes what changed
 
-    const std::wstring& WorkspaceName() const { return workspace; }
+    const std::wstring& WorkspaceName() const { return m_workspace; }
     // A plain name, of a workspace that exists or is made. Everything open must have been closed before.
     bool SwitchWorkspace(const std::wstring& name);
 
@@ -100,8 +100,8 @@ private:
     friend ContentsManager& GetContentsManager();
     ContentsManager();
 
-    std::wstring workspace;
-    std::map<ContentName, DauberyContents> records;
+    std::wstring m_workspace;
+    std::map<ContentName, DauberyContents> m_records;
 };
 
 ContentsManager& GetContentsManager();

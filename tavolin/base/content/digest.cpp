@@ -55,10 +55,10 @@ void CacheDigest::Update(const void* bytes, size_t count)
 {
     const uint8_t* from = static_cast<const uint8_t*>(bytes);
     while (count > 0) {
-        const size_t filled = m_byteCount % m_waiting.size();
+        const size_t filled = m_byte_count % m_waiting.size();
         const size_t taken = std::min(count, m_waiting.size() - filled);
         std::memcpy(m_waiting.data() + filled, from, taken);
-        m_byteCount += taken;
+        m_byte_count += taken;
         from += taken;
         count -= taken;
         if (filled + taken == m_waiting.size())
@@ -68,9 +68,9 @@ void CacheDigest::Update(const void* bytes, size_t count)
 
 Fingerprint CacheDigest::Final()
 {
-    const uint64_t bits = m_byteCount * 8;
+    const uint64_t bits = m_byte_count * 8;
     constexpr uint8_t kEnd[64] = {0x80};
-    Update(kEnd, 1 + (119 - m_byteCount % 64) % 64);
+    Update(kEnd, 1 + (119 - m_byte_count % 64) % 64);
     uint8_t length[8];
     for (int i = 0; i < 8; i++)
         length[i] = uint8_t(bits >> 8 * i);

@@ -19,7 +19,7 @@ private:
     void Transform(const uint8_t* block);
 
     std::array<uint32_t, 4> m_state = kStart;
-    uint64_t m_byteCount = 0;
+    uint64_t m_byte_count = 0;
     std::array<uint8_t, 64> m_waiting = {};
 
     static constexpr std::array<uint32_t, 4> kStart = {0x67452301, 0xefcdab89, 0x98badcfe, 0x10325476};

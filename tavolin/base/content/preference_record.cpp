@@ -67,11 +67,11 @@ PreferenceRecord::PreferenceRecord()
     Set<uint16_t>(68, 4);
     for (const ContentNameField& field : content_names) {
         const std::string name = w_to_utf8(ContentsManager::GetContentName(field.content));
-        std::memcpy(&bytes[field.place], name.data(), std::min(name.size(), name_room - 1));
+        std::memcpy(&m_bytes[field.place], name.data(), std::min(name.size(), name_room - 1));
     }
     int16_t volume = 0;
     int32_t folder = 0;
-    HGetVol(&bytes[132], &volume, &folder);
+    HGetVol(&m_bytes[132], &volume, &folder);
     Set<uint32_t>(644, 81920);
     for (const size_t place : words_that_are_one)
         Set<uint16_t>(place, 1);
@@ -93,7 +93,7 @@ bool PreferenceRecord::Read(std::span<const uint8_t> stored)
         *this = PreferenceRecord();
         return false;
     }
-    std::ranges::copy(stored, bytes.begin());
+    std::ranges::copy(stored, m_bytes.begin());
     Set<uint8_t>(654, 1);
     if (!Get<uint16_t>(650))
         Set<uint16_t>(650, 1);

@@ -38,20 +38,20 @@ public:
     template <class Value>
     Value Get(size_t field) const
     {
-        return get_native<Value>(bytes, field);
+        return get_native<Value>(m_bytes, field);
     }
     template <class Value>
     void Set(size_t field, Value value)
     {
-        put_native(bytes, field, value);
+        put_native(m_bytes, field, value);
     }
 
     // A record of another size, or of an older program, gives the defaults; false then.
     bool Read(std::span<const uint8_t> stored);
-    std::span<const uint8_t> Bytes() const { return bytes; }
+    std::span<const uint8_t> Bytes() const { return m_bytes; }
 
 private:
-    std::array<uint8_t, size> bytes = {};
+    std::array<uint8_t, size> m_bytes = {};
 };
 PreferenceRecord& preference_record();
 

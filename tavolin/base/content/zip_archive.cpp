@@ -35,16 +35,16 @@ class Fields
 public:
     Fields& Add16(uint64_t value) { return Add(value, 2); }
     Fields& Add32(uint64_t value) { return Add(value, 4); }
-    const Bytes& bytes() const { return bytes_; }
+    const Bytes& bytes() const { return m_bytes; }
 
 private:
     Fields& Add(uint64_t value, int size)
     {
         for (; size > 0; --size, value >>= 8)
-            bytes_.push_back(uint8_t(value));
+            m_bytes.push_back(uint8_t(value));
         return *this;
     }
-    Bytes bytes_;
+    Bytes m_bytes;
 };
 
 // Zeros behind the end.
@@ -87,12 +87,12 @@ std::optional<Bytes> deflate_bytes(const Bytes& bytes)
 class ArchiveWriter
 {
 public:
-    explicit ArchiveWriter(const fs::path& path) : file_(path.string()) {}
+    explicit ArchiveWriter(const fs::path& path) : m_file(path.string()) {}
 
     bool Add(const std::string& name, const Bytes& bytes)
     {
         const std::optional<Bytes> packed = deflate_bytes(bytes);
-        if (!packed || place_ + packed->size() > UINT32_MAX || count_ == UINT16_MAX)
+        if (!packed || m_place + packed->size() > UINT32_MAX || m_count == UINT16_MAX)
             return false;
         Fields common; // what a member tells of itself, and the directory once more
         common.Add16(version).Add16(utf8_names).Add16(deflated).Add16(0).Add16(first_date);
@@ -101,39 +101,39 @@ public:
 
         const Bytes shown_name(name.begin(), name.end());
         for (const Bytes& part : {Fields().Add32(directory_mark).Add16(version).bytes(), common.bytes(),
-                                  Fields().Add16(0).Add16(0).Add16(0).Add32(0).Add32(place_).bytes(), shown_name})
-            directory_.insert(directory_.end(), part.begin(), part.end());
+                                  Fields().Add16(0).Add16(0).Add16(0).Add32(0).Add32(m_place).bytes(), shown_name})
+            m_directory.insert(m_directory.end(), part.begin(), part.end());
 
         Write(Fields().Add32(member_mark).bytes());
         Write(common.bytes());
         Write(shown_name);
         Write(*packed);
-        ++count_;
-        return file_.Good();
+        ++m_count;
+        return m_file.Good();
     }
 
     bool Finish()
     {
-        const uint64_t start = place_;
-        Write(directory_);
+        const uint64_t start = m_place;
+        Write(m_directory);
         Fields end;
-        end.Add32(end_mark).Add16(0).Add16(0).Add16(count_).Add16(count_);
-        end.Add32(directory_.size()).Add32(start).Add16(0);
+        end.Add32(end_mark).Add16(0).Add16(0).Add16(m_count).Add16(m_count);
+        end.Add32(m_directory.size()).Add32(start).Add16(0);
         Write(end.bytes());
-        return place_ <= UINT32_MAX && file_.Finish();
+        return m_place <= UINT32_MAX && m_file.Finish();
     }
 
 private:
     void Write(const Bytes& bytes)
     {
-        file_.Write(bytes);
-        place_ += bytes.size();
+        m_file.Write(bytes);
+        m_place += bytes.size();
     }
 
-    FileReplacement file_;
-    uint64_t place_ = 0;
-    uint16_t count_ = 0;
-    Bytes directory_;
+    FileReplacement m_file;
+    uint64_t m_place = 0;
+    uint16_t m_count = 0;
+    Bytes m_directory;
 };
 
 struct Member {
@@ -175,28 +175,28 @@ std::optional<std::vector<Member>> read_directory(std::span<const uint8_t> archi
 class MemberReader
 {
 public:
-    MemberReader(const Member& member, std::ostream& out) : member_(member), out_(out) {}
+    MemberReader(const Member& member, std::ostream& out) : m_member(member), m_out(out) {}
 
     bool Read(std::span<const uint8_t> archive)
     {
-        const uint64_t header = member_.place;
+        const uint64_t header = m_member.place;
         const uint64_t start =
             header + member_header_size + number_at(archive, header + 26, 2) + number_at(archive, header + 28, 2);
-        if (number_at(archive, header, 4) != member_mark || start + member_.packed_size > archive.size())
+        if (number_at(archive, header, 4) != member_mark || start + m_member.packed_size > archive.size())
             return false;
-        const std::span<const uint8_t> packed = archive.subspan(start, member_.packed_size);
-        const bool read = member_.method == stored ? Write(packed) : member_.method == deflated && Inflate(packed);
-        return read && written_ == member_.size && checksum_ == member_.checksum && out_.flush();
+        const std::span<const uint8_t> packed = archive.subspan(start, m_member.packed_size);
+        const bool read = m_member.method == stored ? Write(packed) : m_member.method == deflated && Inflate(packed);
+        return read && m_written == m_member.size && m_checksum == m_member.checksum && m_out.flush();
     }
 
 private:
     bool Write(std::span<const uint8_t> bytes)
     {
-        written_ += bytes.size();
-        if (written_ > member_.size)
+        m_written += bytes.size();
+        if (m_written > m_member.size)
             return false;
-        checksum_ = uint32_t(crc32(checksum_, bytes.data(), uInt(bytes.size())));
-        return bool(out_.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size())));
+        m_checksum = uint32_t(crc32(m_checksum, bytes.data(), uInt(bytes.size())));
+        return bool(m_out.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size())));
     }
 
     bool Inflate(std::span<const uint8_t> packed)
@@ -218,10 +218,10 @@ private:
         return result == Z_STREAM_END;
     }
 
-    const Member& member_;
-    std::ostream& out_;
-    uint64_t written_ = 0;
-    uint32_t checksum_ = 0;
+    const Member& m_member;
+    std::ostream& m_out;
+    uint64_t m_written = 0;
+    uint32_t m_checksum = 0;
 };
 
 // Below the folder, and nowhere else.

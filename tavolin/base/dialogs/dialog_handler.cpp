@@ -57,7 +57,7 @@ bool CDialogHandler::RunModal(bool keep_menus)
             Idle(event);
         switch (IsForDialog(event) ? HandleDialogEvent(event) : HandleOtherEvent(event)) {
         case Request::Accept:
-            if (accept_enabled && Accept())
+            if (m_accept_enabled && Accept())
                 return true;
             break;
         case Request::Cancel:
@@ -116,7 +116,7 @@ CDialogHandler::Request CDialogHandler::HandleKey(const EventRecord& event, bool
                                        : ItemHit(button, event);
     switch (character) {
     case kReturnCharacter:
-        taken = return_accepts;
+        taken = m_return_accepts;
         return Request::Accept;
     case kEnterCharacter:
         return Request::Accept;

@@ -57,8 +57,8 @@ protected:
 
     DialogPtr Dialog() const { return m_dialog; }
 
-    bool return_accepts = true;
-    bool accept_enabled = true;
+    bool m_return_accepts = true;
+    bool m_accept_enabled = true;
 
 private:
     static void DrawUserItem(DialogPtr dialog, int16_t item);

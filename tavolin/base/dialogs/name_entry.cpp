@@ -17,7 +17,7 @@ constexpr int16_t name_dialog = 519;
 class NameDialog : public CDialogHandler
 {
 public:
-    NameDialog(const std::string& start, int16_t dialog, size_t most) : CDialogHandler({.dialog = dialog}), most(most)
+    NameDialog(const std::string& start, int16_t dialog, size_t most) : CDialogHandler({.dialog = dialog}), m_most(most)
     {
         if (IsOpen())
             Propose(start);
@@ -60,21 +60,21 @@ private:
     void Idle(const EventRecord&) override
     {
         const bool usable = !Entered().empty();
-        if (usable != accept_enabled)
+        if (usable != m_accept_enabled)
             EnableControl(accept_button, usable);
-        accept_enabled = usable;
+        m_accept_enabled = usable;
     }
 
     bool Accept() override
     {
         name = Entered();
-        if (name.empty() || check_name_length(utf8_to_w(name), most))
+        if (name.empty() || check_name_length(utf8_to_w(name), m_most))
             return !name.empty();
         Propose({});
         return false;
     }
 
-    const size_t most; // characters
+    const size_t m_most; // characters
 };
 
 } // namespace

@@ -20,7 +20,7 @@ std::wstring lower_case(const wchar_t* text)
 std::wstring pattern_of(OSType type)
 {
     std::wstring pattern;
-    for (const file_type_row& row : file_type_table())
+    for (const FileTypeEntry& row : file_type_table())
         if (row.code == type)
             for (const wchar_t* extension : {row.extension, row.second})
                 if (*extension)
@@ -46,7 +46,7 @@ std::vector<FileDialogFilter> make_filters(const std::vector<OSType>& types)
     return filters;
 }
 
-bool run(file_choice& choice, const file_dialog_location& location, uint32_t flags, bool save)
+bool run(FileChoice& choice, const FileDialogLocation& location, uint32_t flags, bool save)
 {
     const ModalMenuBar modal;
     FileDialog dialog;
@@ -81,13 +81,13 @@ bool run(file_choice& choice, const file_dialog_location& location, uint32_t fla
 
 } // namespace
 
-bool choose_file_to_open(file_choice& choice, const file_dialog_location& location)
+bool choose_file_to_open(FileChoice& choice, const FileDialogLocation& location)
 {
     return run(choice, location, FOS_FORCEPREVIEWPANEON | FOS_FILEMUSTEXIST | FOS_PATHMUSTEXIST | FOS_FORCEFILESYSTEM,
                false);
 }
 
-bool choose_file_to_save(file_choice& choice, const file_dialog_location& location)
+bool choose_file_to_save(FileChoice& choice, const FileDialogLocation& location)
 {
     return run(choice, location, FOS_PATHMUSTEXIST | FOS_OVERWRITEPROMPT, true);
 }

@@ -11,7 +11,7 @@
 
 inline constexpr OSType any_file_type = 0x3F3F3F3F; // '????'
 
-struct file_choice {
+struct FileChoice {
     std::vector<OSType> types; // see file_type_table.h; empty: any file
     OSType type = 0;           // chosen from the start, and by the user; 0: the first
     std::wstring title;
@@ -25,5 +25,5 @@ struct file_choice {
 };
 
 // False, and nothing changed, when the user cancels.
-bool choose_file_to_open(file_choice& choice, const file_dialog_location& location);
-bool choose_file_to_save(file_choice& choice, const file_dialog_location& location);
+bool choose_file_to_open(FileChoice& choice, const FileDialogLocation& location);
+bool choose_file_to_save(FileChoice& choice, const FileDialogLocation& location);

@@ -13,7 +13,7 @@ constexpr OSType code(const char (&text)[5])
            uint8_t(text[3]);
 }
 
-constexpr file_type_row rows[] = {
+constexpr FileTypeEntry rows[] = {
     {code("RIFF"), L"RIF", L"RIFF"},       {code("TIFF"), L"TIF", L"TIFF"},    {code("PNGf"), L"PNG", L""},
     {code("PCX "), L"PCX", L""},           {code("BMP "), L"BMP", L""},        {code("TPIC"), L"TGA", L""},
     {code("GIFf"), L"GIF", L""},           {code("QWPB"), L"BRS", L""},        {code("QWPF"), L"FRS", L"selections"},
@@ -35,7 +35,7 @@ constexpr file_type_row rows[] = {
     {code("SKTP"), L"SKTP", L"sketchpad"}, {code("MDKS"), L"DKS", L""},
 };
 
-struct document_type {
+struct DocumentType {
     file_type_id id;
     OSType code;
     const char* feature;
@@ -43,7 +43,7 @@ struct document_type {
     bool offered; // by the file dialogs
 };
 
-constexpr document_type documents[] = {
+constexpr DocumentType documents[] = {
     {file_type_id::riff, code("RIFF"), "ft_RIFF", ".rif", true},
     {file_type_id::tiff, code("TIFF"), "ft_TIFF", ".tif", true},
     {file_type_id::png, code("PNGf"), "ft_PNG", ".png", true},
@@ -58,9 +58,9 @@ constexpr document_type documents[] = {
     {file_type_id::zem, code("ZEM "), "ft_ZEM", ".zem", false},
 };
 
-const document_type* find_document_type(file_type_id format)
+const DocumentType* find_document_type(file_type_id format)
 {
-    const auto* found = std::ranges::find(documents, format, &document_type::id);
+    const auto* found = std::ranges::find(documents, format, &DocumentType::id);
     return found == std::end(documents) ? nullptr : found;
 }
 
@@ -76,7 +76,7 @@ TNxStringUTF8 extension_of(const TNxStringUTF8& path)
 
 } // namespace
 
-std::span<const file_type_row> file_type_table()
+std::span<const FileTypeEntry> file_type_table()
 {
     return rows;
 }
@@ -86,7 +86,7 @@ OSType type_of_file_name(const TNxStringUTF8& name)
     const TNxStringUTF8 extension = extension_of(name);
     if (extension.Length() == 0)
         return 0;
-    for (const file_type_row& row : rows)
+    for (const FileTypeEntry& row : rows)
         if (extension.IsEqualNotCaseSensitive(row.extension) || extension.IsEqualNotCaseSensitive(row.second))
             return row.code;
     return 0;
@@ -94,7 +94,7 @@ OSType type_of_file_name(const TNxStringUTF8& name)
 
 bool set_type_from_extension(const TNxStringUTF8& name, OSType& type)
 {
-    if (std::ranges::find(rows, type, &file_type_row::code) != std::end(rows))
+    if (std::ranges::find(rows, type, &FileTypeEntry::code) != std::end(rows))
         return false;
     const OSType told = type_of_file_name(name);
     if (told)
@@ -104,32 +104,32 @@ bool set_type_from_extension(const TNxStringUTF8& name, OSType& type)
 
 file_type_id file_format_from_ostype(OSType type)
 {
-    const auto* found = std::ranges::find(documents, type, &document_type::code);
+    const auto* found = std::ranges::find(documents, type, &DocumentType::code);
     return found == std::end(documents) ? file_type_id::unknown : found->id;
 }
 
 OSType ostype_of_file_format(file_type_id format)
 {
-    const document_type* type = find_document_type(format);
+    const DocumentType* type = find_document_type(format);
     return type ? type->code : 0;
 }
 
 const char* file_format_extension(file_type_id format)
 {
-    const document_type* type = find_document_type(format);
+    const DocumentType* type = find_document_type(format);
     return type ? type->extension : "";
 }
 
 bool file_type_enabled(file_type_id format)
 {
-    const document_type* type = find_document_type(format);
+    const DocumentType* type = find_document_type(format);
     return type && feature_enabled(type->feature);
 }
 
-std::vector<enabled_file_type> enabled_file_types()
+std::vector<EnabledFileType> enabled_file_types()
 {
-    std::vector<enabled_file_type> enabled;
-    for (const document_type& type : documents)
+    std::vector<EnabledFileType> enabled;
+    for (const DocumentType& type : documents)
         if (type.offered && feature_enabled(type.feature))
             enabled.push_back({type.code, type.id});
     return enabled;

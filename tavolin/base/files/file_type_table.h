@@ -8,12 +8,12 @@
 #include <vector>
 
 // The types of all files that the program knows, by the ends of their names. Letter case makes no difference.
-struct file_type_row {
+struct FileTypeEntry {
     OSType code;
     const wchar_t* extension; // that new files get
     const wchar_t* second;    // also understood; may be empty
 };
-std::span<const file_type_row> file_type_table();
+std::span<const FileTypeEntry> file_type_table();
 inline constexpr OSType sketchbook_type = 0x534B5450; // 'SKTP'
 
 // The type that a file's name or path tells; 0 when it tells none that is known.
@@ -28,9 +28,9 @@ OSType ostype_of_file_format(file_type_id format);      // 0: none
 const char* file_format_extension(file_type_id format); // ".rif"; empty: none
 
 // Documents that this edition reads and writes, in the order in which dialogs offer them.
-struct enabled_file_type {
+struct EnabledFileType {
     OSType code;
     file_type_id id;
 };
-std::vector<enabled_file_type> enabled_file_types();
+std::vector<EnabledFileType> enabled_file_types();
 bool file_type_enabled(file_type_id format);

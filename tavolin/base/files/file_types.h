@@ -27,7 +27,7 @@ enum class file_type_id : int16_t {
     movie = 99,
 };
 
-struct document_read_options {
+struct DocumentReadOptions {
     bool read_resources = true;           // native files: the document's own settings, too
     bool convert_paths = false;           // native files: their paths may become shapes
     bool use_stored_paths_answer = false; // without asking again
@@ -38,21 +38,21 @@ struct document_read_options {
 
 // Reads a picture file of any type. Its contents take the place of those of the `reverted` document, which stays as it
 // is when reading fails. The caller gets one use of the document, or null; `type`, which may be null, is set even then.
-struct open_request {
+struct OpenRequest {
     TNxStringUTF8 path;
     canvas* reverted = nullptr;
-    document_read_options reading{};
+    DocumentReadOptions reading{};
     std::shared_ptr<const std::string> contents{}; // in the place of the file's, which may be missing
 };
-canvas* open_document_by_type(const open_request& request, file_type_id* type = nullptr);
+canvas* open_document_by_type(const OpenRequest& request, file_type_id* type = nullptr);
 
 // Writes a document in the type that it remembers. The old file survives any failure.
 enum class SaveResult : int16_t;
-struct save_request {
+struct SaveRequest {
     bool keep_alpha = false;
     bool with_resources = true; // also what only this program reads
     bool keep_backup = false;
     bool ask = true;
     bool replace = false; // the user has just chosen the file, whatever it is by now
 };
-SaveResult save_document_by_type(canvas* document, const save_request& request);
+SaveResult save_document_by_type(canvas* document, const SaveRequest& request);

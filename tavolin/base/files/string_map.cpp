@@ -3,7 +3,7 @@
 namespace DataBinding
 {
 
-std::wstring ConversionPolicy<string_map>::ToText(const string_map& map)
+std::wstring ConversionPolicy<StringMap>::ToText(const StringMap& map)
 {
     std::wstring text;
     for (const auto& [key, value] : map)
@@ -11,9 +11,9 @@ std::wstring ConversionPolicy<string_map>::ToText(const string_map& map)
     return text;
 }
 
-string_map ConversionPolicy<string_map>::FromText(const std::wstring& text)
+StringMap ConversionPolicy<StringMap>::FromText(const std::wstring& text)
 {
-    string_map map;
+    StringMap map;
     std::wstring rest = text;
     while (!rest.empty()) {
         const std::wstring key = take_element_text(rest);

@@ -5,16 +5,16 @@
 #include <map>
 
 // A small dictionary as one named value of the preferences.
-using string_map = std::map<TNxStringUTF8, TNxStringUTF8>;
+using StringMap = std::map<TNxStringUTF8, TNxStringUTF8>;
 
 namespace DataBinding
 {
 
 // Keys and values by turns, in the order of the keys.
 template <>
-struct ConversionPolicy<string_map> {
-    static std::wstring ToText(const string_map& map);
-    static string_map FromText(const std::wstring& text);
+struct ConversionPolicy<StringMap> {
+    static std::wstring ToText(const StringMap& map);
+    static StringMap FromText(const std::wstring& text);
 };
 
 } // namespace DataBinding

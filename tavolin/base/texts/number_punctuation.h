@@ -7,13 +7,13 @@ template <class Character>
 class ForcedDecimalPointPunctuation : public std::numpunct<Character>
 {
 public:
-    explicit ForcedDecimalPointPunctuation(Character decimalPoint) : m_decimalPoint(decimalPoint) {}
+    explicit ForcedDecimalPointPunctuation(Character decimalPoint) : m_decimal_point(decimalPoint) {}
 
 protected:
-    Character do_decimal_point() const override { return m_decimalPoint; }
+    Character do_decimal_point() const override { return m_decimal_point; }
 
 private:
-    Character m_decimalPoint;
+    Character m_decimal_point;
 };
 
 // For what a person reads; the classic one when the desktop names a locale that is not installed.

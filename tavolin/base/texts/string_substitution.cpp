@@ -92,14 +92,14 @@ CStringSubstitution& CStringSubstitution::Instance()
 
 void CStringSubstitution::Release()
 {
-    if (instance() && instance()->m_resourceFile != -1)
-        CloseResFile(instance()->m_resourceFile);
+    if (instance() && instance()->m_resource_file != -1)
+        CloseResFile(instance()->m_resource_file);
     instance().reset();
 }
 
 bool CStringSubstitution::IsAvailable()
 {
-    return Instance().m_resourceFile != -1;
+    return Instance().m_resource_file != -1;
 }
 
 void CStringSubstitution::OpenResourceFile()
@@ -109,13 +109,13 @@ void CStringSubstitution::OpenResourceFile()
     if (!get_ind_string_utf8(name, kFileNames, kSubstitutionFile) || !find_resource_folder(name, path))
         return;
     const int16_t saved = CurResFile();
-    m_resourceFile = OpenResFileW(path, kReadResources);
+    m_resource_file = OpenResFileW(path, kReadResources);
     UseResFile(saved);
 }
 
 bool CStringSubstitution::GetListItem(int16_t list, int16_t item, ConstPascal name, PascalBuffer out)
 {
-    const ResourceScope scope(m_resourceFile);
+    const ResourceScope scope(m_resource_file);
     uint8_t text[256] = {};
     if (!name || name[0] == 0 || !Substitute(name, text))
         GetIndString(text, list, item);
@@ -198,7 +198,7 @@ void CStringSubstitution::SetSubstitute(const std::string& builtIn, const std::s
 
 bool CStringSubstitution::MakeReference(ConstPascal text, int16_t list, PascalBuffer out)
 {
-    const ResourceScope scope(m_resourceFile);
+    const ResourceScope scope(m_resource_file);
     const std::string wanted = pstring_to_string(text);
     out[0] = 0;
     for (int16_t item = 1; item < INT16_MAX; item++) {

@@ -56,6 +56,6 @@ private:
     CStringSubstitution() = default;
     void OpenResourceFile();
 
-    int16_t m_resourceFile = -1;
+    int16_t m_resource_file = -1;
     std::map<std::string, std::string> m_substitutes;
 };

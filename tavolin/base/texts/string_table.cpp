@@ -74,7 +74,7 @@ bool StringTable::LoadFile(const std::wstring& path, bool replace_placeholders)
         if (key.empty())
             return;
         if (name == "category") {
-            category = &categories[key];
+            category = &m_categories[key];
             index = 0;
         } else if (name == "string" && category && attributes.contains("value")) {
             const std::wstring system = attribute(attributes, "os");
@@ -91,8 +91,8 @@ bool StringTable::LoadFile(const std::wstring& path, bool replace_placeholders)
 
 std::wstring StringTable::Lookup(const std::wstring& category, const std::wstring& key) const
 {
-    const auto texts = categories.find(category);
-    if (texts != categories.end()) {
+    const auto texts = m_categories.find(category);
+    if (texts != m_categories.end()) {
         const auto entry = texts->second.find(key);
         if (entry != texts->second.end())
             return entry->second.text;
@@ -108,20 +108,20 @@ std::wstring StringTable::LookupPath(const std::wstring& path, wchar_t separator
 
 bool StringTable::Contains(const std::wstring& category, const std::wstring& key) const
 {
-    const auto texts = categories.find(category);
-    return texts != categories.end() && texts->second.contains(key);
+    const auto texts = m_categories.find(category);
+    return texts != m_categories.end() && texts->second.contains(key);
 }
 
 int32_t StringTable::CategorySize(const std::wstring& category) const
 {
-    const auto texts = categories.find(category);
-    return texts == categories.end() ? 0 : int32_t(texts->second.size());
+    const auto texts = m_categories.find(category);
+    return texts == m_categories.end() ? 0 : int32_t(texts->second.size());
 }
 
 std::wstring StringTable::KeyAt(const std::wstring& category, int32_t index) const
 {
-    const auto texts = categories.find(category);
-    if (texts != categories.end())
+    const auto texts = m_categories.find(category);
+    if (texts != m_categories.end())
         for (const auto& [key, entry] : texts->second)
             if (entry.index == index)
                 return key;
@@ -130,8 +130,8 @@ std::wstring StringTable::KeyAt(const std::wstring& category, int32_t index) con
 
 std::wstring StringTable::TextAt(const std::wstring& category, int32_t index) const
 {
-    const auto texts = categories.find(category);
-    if (texts != categories.end())
+    const auto texts = m_categories.find(category);
+    if (texts != m_categories.end())
         for (const auto& [key, entry] : texts->second)
             if (entry.index == index)
                 return entry.text;

@@ -31,5 +31,5 @@ private:
         int32_t index = 0;
         std::wstring text;
     };
-    std::map<std::wstring, std::map<std::wstring, Entry>> categories;
+    std::map<std::wstring, std::map<std::wstring, Entry>> m_categories;
 };

@@ -12,9 +12,9 @@ void set_cursor(int16_t id, bool in_colour = false);
 void set_cursor_hold(bool hold);
 
 // Shows that the program works, until the end of the scope.
-struct busy_cursor {
-    busy_cursor() { set_cursor(cursor_busy); }
-    ~busy_cursor() { set_cursor(cursor_arrow); }
-    busy_cursor(const busy_cursor&) = delete;
-    busy_cursor& operator=(const busy_cursor&) = delete;
+struct BusyCursor {
+    BusyCursor() { set_cursor(cursor_busy); }
+    ~BusyCursor() { set_cursor(cursor_arrow); }
+    BusyCursor(const BusyCursor&) = delete;
+    BusyCursor& operator=(const BusyCursor&) = delete;
 };

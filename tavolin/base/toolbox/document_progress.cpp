@@ -4,17 +4,17 @@
 
 #include <algorithm>
 
-document_progress::document_progress(int16_t title_item, int64_t total, int16_t title_list)
-    : dialog_(indexed_text(title_list, title_item)), total_(std::max<int64_t>(total, 1))
+DocumentProgress::DocumentProgress(int16_t title_item, int64_t total, int16_t title_list)
+    : m_dialog(indexed_text(title_list, title_item)), m_total(std::max<int64_t>(total, 1))
 {
 }
 
-bool document_progress::ShowPlace(int64_t done)
+bool DocumentProgress::ShowPlace(int64_t done)
 {
-    return progress_update(float(std::min(done, total_)) / float(total_), false);
+    return progress_update(float(std::min(done, m_total)) / float(m_total), false);
 }
 
-bool document_progress::AdvanceUnlessStopped()
+bool DocumentProgress::AdvanceUnlessStopped()
 {
-    return !progress_update(float(std::min(++done_, total_)) / float(total_), true);
+    return !progress_update(float(std::min(++m_done, m_total)) / float(m_total), true);
 }

@@ -43,20 +43,20 @@ class DialogPort
 public:
     explicit DialogPort(DialogPtr dialog)
     {
-        GetGWorld(&port, &device);
+        GetGWorld(&m_port, &m_device);
         MacSetPort(dialog);
     }
     ~DialogPort()
     {
-        SetGWorld(port, device);
+        SetGWorld(m_port, m_device);
         present_screen();
     }
     DialogPort(const DialogPort&) = delete;
     DialogPort& operator=(const DialogPort&) = delete;
 
 private:
-    GrafPort* port = nullptr;
-    GDHandle device = nullptr;
+    GrafPort* m_port = nullptr;
+    GDHandle m_device = nullptr;
 };
 
 Rect bar_of(DialogPtr dialog)
@@ -245,7 +245,7 @@ bool& progress_may_be_cancelled()
     return may;
 }
 
-ProgressSilence::ProgressSilence(void (*at_each_step)()) : step_before(silent_step)
+ProgressSilence::ProgressSilence(void (*at_each_step)()) : m_step_before(silent_step)
 {
     ++silences;
     if (at_each_step)
@@ -255,5 +255,5 @@ ProgressSilence::ProgressSilence(void (*at_each_step)()) : step_before(silent_st
 ProgressSilence::~ProgressSilence()
 {
     --silences;
-    silent_step = step_before;
+    silent_step = m_step_before;
 }

@@ -39,5 +39,5 @@ public:
     ProgressSilence& operator=(const ProgressSilence&) = delete;
 
 private:
-    void (*const step_before)();
+    void (*const m_step_before)();
 };

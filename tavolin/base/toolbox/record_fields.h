@@ -10,31 +10,31 @@
 // Numbers in records of bytes.
 
 // With the high byte first, one after the other.
-class big_endian_writer
+class BigEndianWriter
 {
 public:
     template <std::integral Value>
     void Add(Value value)
     {
         for (int shift = int(sizeof value) * 8 - 8; shift >= 0; shift -= 8)
-            bytes_.push_back(uint8_t(std::make_unsigned_t<Value>(value) >> shift));
+            m_bytes.push_back(uint8_t(std::make_unsigned_t<Value>(value) >> shift));
     }
     void Add(float value) { Add(std::bit_cast<uint32_t>(value)); }
     void Add(double value) { Add(std::bit_cast<uint64_t>(value)); }
-    void AddBytes(std::span<const uint8_t> bytes) { bytes_.insert(bytes_.end(), bytes.begin(), bytes.end()); }
-    void AddZeros(size_t count) { bytes_.resize(bytes_.size() + count); }
+    void AddBytes(std::span<const uint8_t> bytes) { m_bytes.insert(m_bytes.end(), bytes.begin(), bytes.end()); }
+    void AddZeros(size_t count) { m_bytes.resize(m_bytes.size() + count); }
 
-    const std::vector<uint8_t>& bytes() const { return bytes_; }
+    const std::vector<uint8_t>& bytes() const { return m_bytes; }
 
 private:
-    std::vector<uint8_t> bytes_;
+    std::vector<uint8_t> m_bytes;
 };
 
 // Gives zeros behind the end, and tells so.
-class big_endian_reader
+class BigEndianReader
 {
 public:
-    explicit big_endian_reader(std::span<const uint8_t> bytes) : rest_(bytes) {}
+    explicit BigEndianReader(std::span<const uint8_t> bytes) : m_rest(bytes) {}
 
     template <std::integral Value>
     Value Get()
@@ -47,19 +47,19 @@ public:
     float GetFloat() { return std::bit_cast<float>(Get<uint32_t>()); }
     double GetDouble() { return std::bit_cast<double>(Get<uint64_t>()); }
 
-    bool ended_early() const { return ended_early_; }
+    bool ended_early() const { return m_ended_early; }
 
 private:
     uint8_t NextByte()
     {
-        ended_early_ |= rest_.empty();
-        const uint8_t byte = rest_.empty() ? 0 : rest_.front();
-        rest_ = rest_.subspan(rest_.empty() ? 0 : 1);
+        m_ended_early |= m_rest.empty();
+        const uint8_t byte = m_rest.empty() ? 0 : m_rest.front();
+        m_rest = m_rest.subspan(m_rest.empty() ? 0 : 1);
         return byte;
     }
 
-    std::span<const uint8_t> rest_;
-    bool ended_early_ = false;
+    std::span<const uint8_t> m_rest;
+    bool m_ended_early = false;
 };
 
 // In the machine's byte order, at fixed places.
@@ -78,9 +78,9 @@ Value get_native(std::span<const uint8_t> record, size_t place)
 }
 
 // `count` values of `width` bytes each from `place` on are turned around.
-struct field_run {
+struct FieldRun {
     size_t place;
     int width;
     int count;
 };
-void reverse_fields(std::span<uint8_t> record, std::span<const field_run> runs);
+void reverse_fields(std::span<uint8_t> record, std::span<const FieldRun> runs);

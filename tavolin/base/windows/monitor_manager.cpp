@@ -63,32 +63,32 @@ MonitorManager& MonitorManager::Instance()
 
 void MonitorManager::Refresh()
 {
-    monitors.clear();
+    m_monitors.clear();
     for (const MonitorInfo& monitor : screen_monitors())
-        monitors.push_back({to_toolbox(monitor.bounds), monitor.profile_path});
-    if (monitors.empty())
-        monitors.push_back({assumed_monitor, {}});
+        m_monitors.push_back({to_toolbox(monitor.bounds), monitor.profile_path});
+    if (m_monitors.empty())
+        m_monitors.push_back({assumed_monitor, {}});
     std::vector<Rect> bounds;
-    for (const Monitor& monitor : monitors)
+    for (const Monitor& monitor : m_monitors)
         bounds.push_back(monitor.bounds);
     Qmw_CalculateGrayRgn(bounds);
 }
 
 Rect MonitorManager::MonitorRect(int number) const
 {
-    return number >= 0 && number < Count() ? monitors[size_t(number)].bounds : Rect{};
+    return number >= 0 && number < Count() ? m_monitors[size_t(number)].bounds : Rect{};
 }
 
 std::wstring MonitorManager::ProfileName(int number) const
 {
-    return number >= 0 && number < Count() ? monitors[size_t(number)].profile : std::wstring();
+    return number >= 0 && number < Count() ? m_monitors[size_t(number)].profile : std::wstring();
 }
 
 int MonitorManager::MonitorIndexForRect(const Rect& rect) const
 {
     const auto most = std::ranges::max_element(
-        monitors, {}, [&](const Monitor& monitor) { return shared_area(monitor.bounds, rect); });
-    return int(most - monitors.begin());
+        m_monitors, {}, [&](const Monitor& monitor) { return shared_area(monitor.bounds, rect); });
+    return int(most - m_monitors.begin());
 }
 
 Rect MonitorManager::MainMonitorRect()

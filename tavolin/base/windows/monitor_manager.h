@@ -15,7 +15,7 @@ public:
 
     void Refresh(); // asks the desktop again
 
-    int Count() const { return int(monitors.size()); }
+    int Count() const { return int(m_monitors.size()); }
     Rect MonitorRect(int number) const;              // empty for others
     std::wstring ProfileName(int number) const;      // colour profile; empty: none known
     int MonitorIndexForRect(const Rect& rect) const; // the one that shows most of it; 0 when none does
@@ -39,5 +39,5 @@ private:
         Rect bounds = {};
         std::wstring profile;
     };
-    std::vector<Monitor> monitors;
+    std::vector<Monitor> m_monitors;
 };

@@ -35,56 +35,56 @@ std::wstring creator_text(const wchar_t* key)
 class SampleItem : public PaletteItem
 {
 public:
-    SampleItem(BrushSamplesPalette& samples, int place) : samples(samples), place(place) {}
+    SampleItem(BrushSamplesPalette& samples, int place) : m_samples(samples), m_place(place) {}
 
     void Draw(Graphics& graphics) override
     {
         const RECT& cell = Place();
         const int edge = theme::scaled(1);
         const auto picture =
-            samples.PictureOf(place, cell.right - cell.left - 2 * edge, cell.bottom - cell.top - 2 * edge);
+            m_samples.PictureOf(m_place, cell.right - cell.left - 2 * edge, cell.bottom - cell.top - 2 * edge);
         if (picture)
             graphics.DrawBitmap(*picture, float(cell.left + edge), float(cell.top + edge));
-        const bool is_chosen = samples.IsChosen(place);
+        const bool is_chosen = m_samples.IsChosen(m_place);
         graphics.FrameRect(cell, is_chosen ? theme::accent : theme::border, is_chosen ? 2 * edge : edge);
     }
-    void Click(const EventRecord&) override { samples.Choose(place); }
-    std::wstring HelpText() const override { return creator_text(place ? L"Sample" : L"First Sample"); }
+    void Click(const EventRecord&) override { m_samples.Choose(m_place); }
+    std::wstring HelpText() const override { return creator_text(m_place ? L"Sample" : L"First Sample"); }
 
 private:
-    BrushSamplesPalette& samples;
-    const int place;
+    BrushSamplesPalette& m_samples;
+    const int m_place;
 };
 
 class StrengthSlider : public SliderItem
 {
 public:
     explicit StrengthSlider(BrushSamplesPalette& samples)
-        : SliderItem(creator_text(L"Strength"), kNoObjectId), samples(samples)
+        : SliderItem(creator_text(L"Strength"), kNoObjectId), m_samples(samples)
     {
     }
 
 protected:
     NumberScale Scale() const override { return {0.01f, 1}; }
-    float Number() const override { return samples.Strength(); }
-    void Change(float number) override { samples.SetStrength(number); }
-    void Finish() override { samples.Vary(); }
+    float Number() const override { return m_samples.Strength(); }
+    void Change(float number) override { m_samples.SetStrength(number); }
+    void Finish() override { m_samples.Vary(); }
 
 private:
-    BrushSamplesPalette& samples;
+    BrushSamplesPalette& m_samples;
 };
 
 // One end of the steps: a brush of the category in use.
 class EndField : public CDropDownListControl
 {
 public:
-    EndField(BrushSamplesPalette& samples, bool second) : samples(samples), second(second) {}
-    std::wstring HelpText() const override { return creator_text(second ? L"To" : L"From"); }
+    EndField(BrushSamplesPalette& samples, bool second) : m_samples(samples), m_second(second) {}
+    std::wstring HelpText() const override { return creator_text(m_second ? L"To" : L"From"); }
 
 protected:
     CellInfo CurrentCell() const override
     {
-        return current.name.empty() ? CellInfo{{}, HelpText(), nullptr, nullptr} : current;
+        return m_current.name.empty() ? CellInfo{{}, HelpText(), nullptr, nullptr} : m_current;
     }
     std::vector<CellInfo> Cells() const override
     {
@@ -96,9 +96,9 @@ protected:
     }
     void SelectionChanged(const CellInfo& chosen) override
     {
-        if (!samples.SetEnd(second, BrushCalled(chosen.name)))
+        if (!m_samples.SetEnd(m_second, BrushCalled(chosen.name)))
             return;
-        current = chosen;
+        m_current = chosen;
         Redraw(false);
     }
 
@@ -108,9 +108,9 @@ private:
         return {current_brush().library, current_brush().category, name};
     }
 
-    BrushSamplesPalette& samples;
-    const bool second;
-    CellInfo current;
+    BrushSamplesPalette& m_samples;
+    const bool m_second;
+    CellInfo m_current;
 };
 
 BrushSamplesPalette* the_palette = nullptr; // for its timer
@@ -124,30 +124,30 @@ bool shows_a_mark(const NativeBitmap& picture)
 
 } // namespace
 
-BrushSamplesPalette::BrushSamplesPalette() : listener(listen_to_brush_selection([this] { FollowBrush(); }))
+BrushSamplesPalette::BrushSamplesPalette() : m_listener(listen_to_brush_selection([this] { FollowBrush(); }))
 {
-    pages = Add(std::make_unique<ChoiceItem>(
+    m_pages = Add(std::make_unique<ChoiceItem>(
         creator_text(L"Kind"),
         std::vector<ChoiceItem::Choice>{{Chance, creator_text(L"Chance")}, {Between, creator_text(L"Between")}},
-        ChoiceItem::Source{[this] { return int16_t(page); }, [this](int16_t value) { ShowPage(Page(value)); }}));
-    strength_slider = Add(std::make_unique<StrengthSlider>(*this));
-    vary_button =
+        ChoiceItem::Source{[this] { return int16_t(m_page); }, [this](int16_t value) { ShowPage(Page(value)); }}));
+    m_strength_slider = Add(std::make_unique<StrengthSlider>(*this));
+    m_vary_button =
         Add(std::make_unique<ButtonItem>("Reset", creator_text(L"Vary"), [this](const EventRecord&) { Vary(); }));
     for (const bool second : {false, true})
-        end_fields[second] = Add(std::make_unique<EndField>(*this, second));
+        m_end_fields[second] = Add(std::make_unique<EndField>(*this, second));
     for (int place = 0; place < sample_count; ++place)
-        cells.push_back(Add(std::make_unique<SampleItem>(*this, place)));
-    ends[0] = ends[1] = BrushInUse();
+        m_cells.push_back(Add(std::make_unique<SampleItem>(*this, place)));
+    m_ends[0] = m_ends[1] = BrushInUse();
     the_palette = this;
     FollowBrush();
 }
 
 BrushSamplesPalette::~BrushSamplesPalette()
 {
-    stop_listening_to_brush_selection(listener);
+    stop_listening_to_brush_selection(m_listener);
     the_palette = nullptr;
-    if (timer)
-        KillTimer(nullptr, timer);
+    if (m_timer)
+        KillTimer(nullptr, m_timer);
 }
 
 BrushSamplesPalette::Brush BrushSamplesPalette::BrushInUse()
@@ -159,13 +159,13 @@ BrushSamplesPalette::Brush BrushSamplesPalette::BrushInUse()
 void BrushSamplesPalette::FollowBrush()
 {
     const std::string name = current_brush().category + "/" + current_brush().variant;
-    if (std::exchange(brush_name, name) != name && page == Chance)
+    if (std::exchange(m_brush_name, name) != name && m_page == Chance)
         Vary();
 }
 
 void BrushSamplesPalette::ShowPage(Page wanted)
 {
-    if (std::exchange(page, wanted) == wanted)
+    if (std::exchange(m_page, wanted) == wanted)
         return;
     wanted == Chance ? Vary() : MakeSteps();
     Rearrange();
@@ -173,55 +173,56 @@ void BrushSamplesPalette::ShowPage(Page wanted)
 
 void BrushSamplesPalette::Vary()
 {
-    samples.assign(1, {BrushInUse(), nullptr});
-    while (int(samples.size()) < sample_count)
-        samples.push_back({AnotherByChance(), nullptr});
+    m_samples.assign(1, {BrushInUse(), nullptr});
+    while (int(m_samples.size()) < sample_count)
+        m_samples.push_back({AnotherByChance(), nullptr});
     ShowSamples();
 }
 
 BrushSamplesPalette::Brush BrushSamplesPalette::AnotherByChance()
 {
-    const Brush& first = samples.front().brush;
-    return {first.name, brush_by_chance(first.variant, strength, chance)};
+    const Brush& first = m_samples.front().brush;
+    return {first.name, brush_by_chance(first.variant, m_strength, m_chance)};
 }
 
 bool BrushSamplesPalette::SetEnd(bool second, const BrushName& name)
 {
-    if (!read_variant_definition(name, ends[second].variant))
+    if (!read_variant_definition(name, m_ends[second].variant))
         return false;
-    ends[second].name = name;
+    m_ends[second].name = name;
     MakeSteps();
     return true;
 }
 
 void BrushSamplesPalette::MakeSteps()
 {
-    samples.clear();
+    m_samples.clear();
     for (int step = 0; step < sample_count; ++step) {
         const float part = float(step) / (sample_count - 1);
-        samples.push_back(
-            {{ends[is_nearer_to_second(part)].name, brush_between(ends[0].variant, ends[1].variant, part)}, nullptr});
+        m_samples.push_back(
+            {{m_ends[is_nearer_to_second(part)].name, brush_between(m_ends[0].variant, m_ends[1].variant, part)},
+             nullptr});
     }
     ShowSamples();
 }
 
 void BrushSamplesPalette::ShowSamples()
 {
-    chosen = page == Chance ? 0 : -1;
-    for (PaletteItem* const cell : cells)
+    m_chosen = m_page == Chance ? 0 : -1;
+    for (PaletteItem* const cell : m_cells)
         cell->Redraw(false);
 }
 
 std::shared_ptr<const NativeBitmap> BrushSamplesPalette::PictureOf(int place, int width, int height)
 {
-    if (place >= int(samples.size()) || width <= 0 || height <= 0)
+    if (place >= int(m_samples.size()) || width <= 0 || height <= 0)
         return nullptr;
-    const Sample& sample = samples[size_t(place)];
+    const Sample& sample = m_samples[size_t(place)];
     if (sample.picture && sample.picture->Width() == width)
         return sample.picture;
-    cell_size = {width, height};
-    if (!timer)
-        timer = SetTimer(nullptr, 0, 1, [](HWND, UINT, uintptr_t, uint32_t) {
+    m_cell_size = {width, height};
+    if (!m_timer)
+        m_timer = SetTimer(nullptr, 0, 1, [](HWND, UINT, uintptr_t, uint32_t) {
             if (the_palette)
                 the_palette->MakeNextPicture();
         });
@@ -231,7 +232,7 @@ std::shared_ptr<const NativeBitmap> BrushSamplesPalette::PictureOf(int place, in
 std::shared_ptr<const NativeBitmap> BrushSamplesPalette::PaintedBy(const Brush& brush) const
 {
     const DabLoan dab(brush.variant, brush.name);
-    const BrushImage sample = render_sample(brush.variant, cell_size.cx, cell_size.cy);
+    const BrushImage sample = render_sample(brush.variant, m_cell_size.cx, m_cell_size.cy);
     if (sample.pixels.empty())
         return nullptr;
     auto picture = std::make_shared<NativeBitmap>(sample.width, sample.height);
@@ -242,10 +243,10 @@ std::shared_ptr<const NativeBitmap> BrushSamplesPalette::PaintedBy(const Brush& 
 void BrushSamplesPalette::MakePicture(int place)
 {
     constexpr int most_tries = 6;
-    Sample& sample = samples[size_t(place)];
+    Sample& sample = m_samples[size_t(place)];
     for (int tries = 0; tries < most_tries; ++tries) {
         sample.picture = PaintedBy(sample.brush);
-        if (!sample.picture || place == 0 || page == Between || shows_a_mark(*sample.picture))
+        if (!sample.picture || place == 0 || m_page == Between || shows_a_mark(*sample.picture))
             break;
         sample = {AnotherByChance(), nullptr};
     }
@@ -255,31 +256,31 @@ void BrushSamplesPalette::MakePicture(int place)
 void BrushSamplesPalette::MakeNextPicture()
 {
     const auto is_missing = [this](const Sample& sample) {
-        return !sample.was_tried || (sample.picture && sample.picture->Width() != cell_size.cx);
+        return !sample.was_tried || (sample.picture && sample.picture->Width() != m_cell_size.cx);
     };
-    const auto missing = std::ranges::find_if(samples, is_missing);
-    if (missing == samples.end() || !IsShown()) {
-        KillTimer(nullptr, std::exchange(timer, 0));
+    const auto missing = std::ranges::find_if(m_samples, is_missing);
+    if (missing == m_samples.end() || !IsShown()) {
+        KillTimer(nullptr, std::exchange(m_timer, 0));
         return;
     }
     if (stroke_state().active)
         return; // its engine is the same
-    const auto place = size_t(missing - samples.begin());
+    const auto place = size_t(missing - m_samples.begin());
     MakePicture(int(place));
-    cells[place]->Redraw(false);
+    m_cells[place]->Redraw(false);
 }
 
 void BrushSamplesPalette::Choose(int place)
 {
-    if (place >= int(samples.size()))
+    if (place >= int(m_samples.size()))
         return;
-    const Brush brush = samples[size_t(place)].brush; // listeners may make others
+    const Brush brush = m_samples[size_t(place)].brush; // listeners may make others
     if (!(brush.name == current_brush()) && !select_library_category_variant(brush.name, true))
         return;
-    chosen = place;
+    m_chosen = place;
     change_current_variant(brush.variant);
     take_up_brush();
-    for (PaletteItem* const cell : cells)
+    for (PaletteItem* const cell : m_cells)
         cell->Redraw(false);
 }
 
@@ -292,22 +293,22 @@ void BrushSamplesPalette::Layout(int width, int)
 {
     const int edge = theme::scaled(margin), between = theme::scaled(gap), right = width - edge, middle = width / 2;
     int top = edge, bottom = top + theme::scaled(page_height);
-    pages->SetPlace({edge, top, right, bottom});
+    m_pages->SetPlace({edge, top, right, bottom});
     top = bottom + between;
     bottom = top + theme::scaled(control_height);
     const int button = bottom - top;
-    strength_slider->SetPlace({edge, top, right - button - between, bottom});
-    vary_button->SetPlace({right - button, top, right, bottom});
-    end_fields[0]->SetPlace({edge, top, middle - between / 2, bottom});
-    end_fields[1]->SetPlace({middle + between / 2, top, right, bottom});
-    for (PaletteItem* const item : {strength_slider, vary_button})
-        item->SetShown(page == Chance);
-    for (PaletteItem* const item : end_fields)
-        item->SetShown(page == Between);
+    m_strength_slider->SetPlace({edge, top, right - button - between, bottom});
+    m_vary_button->SetPlace({right - button, top, right, bottom});
+    m_end_fields[0]->SetPlace({edge, top, middle - between / 2, bottom});
+    m_end_fields[1]->SetPlace({middle + between / 2, top, right, bottom});
+    for (PaletteItem* const item : {m_strength_slider, m_vary_button})
+        item->SetShown(m_page == Chance);
+    for (PaletteItem* const item : m_end_fields)
+        item->SetShown(m_page == Between);
     const int cell_width = middle - between / 2 - edge; // of all: their pictures have one size
     for (int place = 0; place < sample_count; ++place) {
         const int row_top = bottom + between + place / columns * theme::scaled(cell_height + gap);
         const int left = place % columns ? right - cell_width : edge;
-        cells[size_t(place)]->SetPlace({left, row_top, left + cell_width, row_top + theme::scaled(cell_height)});
+        m_cells[size_t(place)]->SetPlace({left, row_top, left + cell_width, row_top + theme::scaled(cell_height)});
     }
 }

@@ -19,15 +19,15 @@ public:
     int HeightFor(int width) const override;
 
     void ShowPage(Page wanted);
-    float Strength() const { return strength; }
-    void SetStrength(float wanted) { strength = wanted; }
+    float Strength() const { return m_strength; }
+    void SetStrength(float wanted) { m_strength = wanted; }
     void Vary();                                     // the brush in use
     bool SetEnd(bool second, const BrushName& name); // of the steps; false: it cannot be read
 
     // A small picture of what it paints; null for an empty place, and until it is made: one at a time, so that the
     // program goes on meanwhile.
     std::shared_ptr<const NativeBitmap> PictureOf(int place, int width, int height);
-    bool IsChosen(int place) const { return place == chosen; }
+    bool IsChosen(int place) const { return place == m_chosen; }
     void Choose(int place);
 
 protected:
@@ -54,20 +54,20 @@ private:
     void MakePicture(int place);
     void MakeNextPicture();
 
-    Page page = Chance;
-    float strength = 0.2f;
-    std::minstd_rand chance;
-    std::string brush_name; // of the one that is varied
-    Brush ends[2];
-    std::vector<Sample> samples;
-    int chosen = 0;
+    Page m_page = Chance;
+    float m_strength = 0.2f;
+    std::minstd_rand m_chance;
+    std::string m_brush_name; // of the one that is varied
+    Brush m_ends[2];
+    std::vector<Sample> m_samples;
+    int m_chosen = 0;
 
-    PaletteItem* pages;
-    PaletteItem* strength_slider;
-    PaletteItem* vary_button;
-    PaletteItem* end_fields[2];
-    std::vector<PaletteItem*> cells;
-    SIZE cell_size{};    // of the pictures that are wanted
-    uintptr_t timer = 0; // until all are made
-    const int listener;
+    PaletteItem* m_pages;
+    PaletteItem* m_strength_slider;
+    PaletteItem* m_vary_button;
+    PaletteItem* m_end_fields[2];
+    std::vector<PaletteItem*> m_cells;
+    SIZE m_cell_size{};    // of the pictures that are wanted
+    uintptr_t m_timer = 0; // until all are made
+    const int m_listener;
 };

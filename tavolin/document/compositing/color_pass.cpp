@@ -49,42 +49,42 @@ void spread_pixels(const uint32_t* reduced, int step, uint32_t* tile)
 class ColorPass
 {
 public:
-    ColorPass(picture& shown, const view_band& band, const Rect& visible)
-        : shown_(shown),
-          document_(shown.is_canvas ? static_cast<canvas*>(&shown) : nullptr),
-          band_(band),
-          scan_(band.mapping->window_to_picture, band.zoom),
-          visible_(visible)
+    ColorPass(picture& shown, const ViewBand& band, const Rect& visible)
+        : m_shown(shown),
+          m_document(shown.is_canvas ? static_cast<canvas*>(&shown) : nullptr),
+          m_band(band),
+          m_scan(band.mapping->window_to_picture, band.zoom),
+          m_visible(visible)
     {
     }
 
     void Draw()
     {
-        if (!band_.filled)
+        if (!m_band.filled)
             FillBackground();
-        if (is_empty_rect(visible_))
+        if (is_empty_rect(m_visible))
             return;
-        DrawMixed(drawn_items(shown_));
+        DrawMixed(drawn_items(m_shown));
     }
 
 private:
     void FillBackground()
     {
-        const Rect& bounds = band_.target.bounds;
-        std::fill_n(band_.target.pixels, size_t(rect_width(bounds)) * rect_height(bounds), view_background_color());
+        const Rect& bounds = m_band.target.bounds;
+        std::fill_n(m_band.target.pixels, size_t(rect_width(bounds)) * rect_height(bounds), view_background_color());
     }
 
-    void Composite(const view_piece& piece) const { composite_view_rect(piece, scan_, band_.target); }
+    void Composite(const ViewPiece& piece) const { composite_view_rect(piece, m_scan, m_band.target); }
 
     void DrawMixed(const std::vector<DrawnItem>& items) const
     {
-        std::vector<tile_piece> pieces = PiecesToMix(), kept;
+        std::vector<TilePiece> pieces = PiecesToMix(), kept;
         FindMeans(items, pieces);
-        std::vector<std::vector<tile_piece>> parts; // of tiles, that have to be mixed
+        std::vector<std::vector<TilePiece>> parts; // of tiles, that have to be mixed
         int64_t pixels = 0;
-        for (tile_piece& piece : pieces) {
-            if (piece.means && sampler_.AreKept(*piece.means, scan_.From(piece.tile.left, piece.tile.top), piece.area,
-                                                moved_rect(piece.clip, -piece.tile.left, -piece.tile.top))) {
+        for (TilePiece& piece : pieces) {
+            if (piece.means && m_sampler.AreKept(*piece.means, m_scan.From(piece.tile.left, piece.tile.top), piece.area,
+                                                 moved_rect(piece.clip, -piece.tile.left, -piece.tile.top))) {
                 kept.push_back(std::move(piece));
                 continue;
             }
@@ -98,21 +98,21 @@ private:
         const int64_t work = pixels * (int64_t(items.size()) + 1) / 2; // some layers are clear there
         const int step = StepFor(work);
         if (step > 1)
-            for (const std::vector<tile_piece>& part : parts)
-                band_.coarse_parts->push_back(part.front().tile);
-        const Rect& window = band_.target.bounds;
+            for (const std::vector<TilePiece>& part : parts)
+                m_band.coarse_parts->push_back(part.front().tile);
+        const Rect& window = m_band.target.bounds;
         share_work(parts.size(), pixels + int64_t(rect_height(window)) * rect_width(window),
                    [&](size_t i) { MixPart(items, parts[i], step); });
     }
 
     // The parts of tiles that are mixed at once. Where few tiles fill the window, there are still some for each thread.
-    std::vector<tile_piece> PiecesToMix() const
+    std::vector<TilePiece> PiecesToMix() const
     {
-        const int rows = int(std::clamp<int64_t>(int64_t(tile_size) * 0x10000 / band_.zoom, 1, tile_size));
-        std::vector<tile_piece> pieces;
-        for (int top = visible_.top / rows * rows; top < visible_.bottom; top += rows) {
-            const Rect strip = {int16_t(top), visible_.left, to_short(top + rows), visible_.right};
-            std::ranges::move(pieces_of(common_rect(strip, visible_), {0, 0}, band_), std::back_inserter(pieces));
+        const int rows = int(std::clamp<int64_t>(int64_t(tile_size) * 0x10000 / m_band.zoom, 1, tile_size));
+        std::vector<TilePiece> pieces;
+        for (int top = m_visible.top / rows * rows; top < m_visible.bottom; top += rows) {
+            const Rect strip = {int16_t(top), m_visible.left, to_short(top + rows), m_visible.right};
+            std::ranges::move(pieces_of(common_rect(strip, m_visible), {0, 0}, m_band), std::back_inserter(pieces));
         }
         return pieces;
     }
@@ -123,60 +123,60 @@ private:
         constexpr int64_t soon_done = 0x400000; // of each band
         constexpr int longest = 16;             // that tiles are a multiple of
         int step = 1;
-        if (band_.coarse_parts)
-            while (step < longest && work / (step * step) > soon_done && 2 * step * band_.zoom <= 0x10000)
+        if (m_band.coarse_parts)
+            while (step < longest && work / (step * step) > soon_done && 2 * step * m_band.zoom <= 0x10000)
                 step *= 2;
         return step;
     }
 
     // On pixels of the picture, one of some.
-    view_band BandToMix(const view_target& target, int step) const
+    ViewBand BandToMix(const ViewTarget& target, int step) const
     {
-        view_band band;
+        ViewBand band;
         band.target = target;
         band.mapping = &view_reduced_by(step);
         band.filled = true;
-        band.relief = band_.relief;
+        band.relief = m_band.relief;
         return band;
     }
 
     // Where the window shows the picture pixel by pixel, it is mixed there.
     void MixInWindow(const std::vector<DrawnItem>& items, const Rect& part) const
     {
-        const int h = int(scan_.X(0, 0) >> 16), v = int(scan_.Y(0, 0) >> 16);
-        const view_band band = BandToMix({band_.target.pixels, moved_rect(band_.target.bounds, h, v)}, 1);
+        const int h = int(m_scan.X(0, 0) >> 16), v = int(m_scan.Y(0, 0) >> 16);
+        const ViewBand band = BandToMix({m_band.target.pixels, moved_rect(m_band.target.bounds, h, v)}, 1);
         const Rect area = common_rect(part, band.target.bounds);
         if (is_empty_rect(area)) // only neighbours of what is shown
             return;
-        if (shown_.IsHidden())
+        if (m_shown.IsHidden())
             LayCheckerboard(band.target, area, 1);
         else
             FillGround(band.target, area, view_background_color());
-        mix_layers(shown_, items, band, area);
+        mix_layers(m_shown, items, band, area);
     }
 
-    static void FillGround(const view_target& target, const Rect& area, uint32_t ground)
+    static void FillGround(const ViewTarget& target, const Rect& area, uint32_t ground)
     {
         for (int v = area.top; v < area.bottom; ++v)
             std::fill_n(target.At(area.left, v), rect_width(area), ground);
     }
 
     // The pieces show the same part of a tile.
-    void MixPart(const std::vector<DrawnItem>& items, const std::vector<tile_piece>& pieces, int step) const
+    void MixPart(const std::vector<DrawnItem>& items, const std::vector<TilePiece>& pieces, int step) const
     {
-        if (step == 1 && scan_.ShowsPixelsAsTheyAre())
+        if (step == 1 && m_scan.ShowsPixelsAsTheyAre())
             return MixInWindow(items, pieces.front().clip);
         const Rect& tile = pieces.front().tile;
-        if (common_rect(tile, shown_.Whole()) != tile)
+        if (common_rect(tile, m_shown.Whole()) != tile)
             step = 1; // the last pixels might be left out
         thread_local std::vector<uint32_t> pixels(tile_words), spread(tile_words);
-        const view_band band = BandToMix({pixels.data(), reduced_rect(tile, step)}, step);
-        const Rect needed = step == 1 ? common_rect(pieces.front().sampled, shown_.Whole()) : tile;
+        const ViewBand band = BandToMix({pixels.data(), reduced_rect(tile, step)}, step);
+        const Rect needed = step == 1 ? common_rect(pieces.front().sampled, m_shown.Whole()) : tile;
         const int64_t mixed = int64_t(rect_height(needed)) * rect_width(needed);
         const Rect area = reduced_rect(needed, step);
         bool is_complete = true;
         const auto mix = [&]() -> const uint32_t* {
-            is_complete = mix_layers(shown_, items, band, needed);
+            is_complete = mix_layers(m_shown, items, band, needed);
             if (step == 1)
                 return pixels.data();
             spread_pixels(pixels.data(), step, spread.data());
@@ -186,7 +186,7 @@ private:
             FillGround(band.target, area, ground);
             return mix();
         };
-        if (!shown_.IsHidden()) {
+        if (!m_shown.IsHidden()) {
             const uint32_t* const shown = mix_on(view_background_color());
             ShowMixed(pieces, {shown, mixed, step == 1 && is_complete});
         } else if (step > 1) {
@@ -199,9 +199,9 @@ private:
     }
 
     // Where the window has it, or about there: good enough for a hand that moves something.
-    void LayCheckerboard(const view_target& target, const Rect& area, int step) const
+    void LayCheckerboard(const ViewTarget& target, const Rect& area, int step) const
     {
-        const view_scan window(band_.mapping->picture_to_window, band_.zoom);
+        const ViewScan window(m_band.mapping->picture_to_window, m_band.zoom);
         for (int v = area.top; v < area.bottom; ++v)
             for (int h = area.left; h < area.right; ++h) {
                 const int x = h * step + step / 2, y = v * step + step / 2;
@@ -217,31 +217,31 @@ private:
         std::optional<uint32_t> paper{}; // shows only where the checkerboard has this colour
     };
 
-    void ShowMixed(const std::vector<tile_piece>& pieces, const MixedSource& from) const
+    void ShowMixed(const std::vector<TilePiece>& pieces, const MixedSource& from) const
     {
         share_work(pieces.size(), from.pixels_to_read, [&](size_t i) {
-            const tile_piece& part = pieces[i];
-            view_piece piece = piece_to_draw(part, from.paper ? ViewMode::CopyOnPaper : ViewMode::Copy);
+            const TilePiece& part = pieces[i];
+            ViewPiece piece = piece_to_draw(part, from.paper ? ViewMode::CopyOnPaper : ViewMode::Copy);
             piece.tint = from.paper.value_or(0);
             if (from.mixed)
                 piece.pixels = {from.mixed, tile_size};
-            piece.pixels.rows = std::min(tile_size, shown_.height - part.tile.top);
-            piece.pixels.columns = std::min(tile_size, shown_.width - part.tile.left);
+            piece.pixels.rows = std::min(tile_size, m_shown.height - part.tile.top);
+            piece.pixels.columns = std::min(tile_size, m_shown.width - part.tile.left);
             piece.pixels.means = from.is_kept ? part.means.get() : nullptr;
             Composite(piece);
         });
     }
 
     // What is kept of tiles that show in their whole width, or a place for it.
-    void FindMeans(const std::vector<DrawnItem>& items, std::vector<tile_piece>& pieces) const
+    void FindMeans(const std::vector<DrawnItem>& items, std::vector<TilePiece>& pieces) const
     {
         if (ShowsMoreThanLayers())
             return;
-        const tile_piece* before = nullptr;
-        for (tile_piece& part : pieces) {
-            const int rows = std::min(tile_size, shown_.height - part.tile.top);
-            const int columns = std::min(tile_size, shown_.width - part.tile.left);
-            const auto form = sampler_.KeptForm(scan_, rows, columns);
+        const TilePiece* before = nullptr;
+        for (TilePiece& part : pieces) {
+            const int rows = std::min(tile_size, m_shown.height - part.tile.top);
+            const int columns = std::min(tile_size, m_shown.width - part.tile.left);
+            const auto form = m_sampler.KeptForm(m_scan, rows, columns);
             if (before && before->tile == part.tile)
                 part.means = before->means;
             else if (form && rect_width(part.clip) == columns)
@@ -253,23 +253,23 @@ private:
 
     bool ShowsMoreThanLayers() const
     {
-        return shown_.IsHidden() || shown_.composite_hidden || find_shown_mask(&shown_) ||
-               effect_preview_tables().active || shows_wet_paint(shown_) ||
-               (band_.relief && document_->impasto_map->reflection > 0) ||
-               (document_ && !movie_traced_pictures(*document_).empty());
+        return m_shown.IsHidden() || m_shown.composite_hidden || find_shown_mask(&m_shown) ||
+               effect_preview_tables().active || shows_wet_paint(m_shown) ||
+               (m_band.relief && m_document->impasto_map->reflection > 0) ||
+               (m_document && !movie_traced_pictures(*m_document).empty());
     }
 
     // Nothing: the look of the tile hangs on more than that.
     std::optional<TileShares> SharesIn(const std::vector<DrawnItem>& items, const Rect& tile) const
     {
-        TileShares shares = {{.pixels = cells_below(shown_.pixels, {0, 0}, tile)}};
-        if (band_.relief) {
-            shares.push_back({.pixels = {}, .modes = hash_of_lights(*document_->impasto_map)});
-            AddRelief(shares, shown_.depth_plane, {0, 0}, tile, {});
+        TileShares shares = {{.pixels = cells_below(m_shown.pixels, {0, 0}, tile)}};
+        if (m_band.relief) {
+            shares.push_back({.pixels = {}, .modes = hash_of_lights(*m_document->impasto_map)});
+            AddRelief(shares, m_shown.depth_plane, {0, 0}, tile, {});
         }
-        const Rect looked_at = band_.relief ? with_neighbours(tile) : tile;
+        const Rect looked_at = m_band.relief ? with_neighbours(tile) : tile;
         for (const DrawnItem& drawn : items) {
-            const Rect area = common_rect(drawn.PlaceOn(shown_), looked_at);
+            const Rect area = common_rect(drawn.PlaceOn(m_shown), looked_at);
             if (is_empty_rect(area))
                 continue;
             if (drawn.IsDrawing() || !AddShares(shares, drawn, area, tile))
@@ -281,7 +281,7 @@ private:
     bool AddShares(TileShares& shares, const DrawnItem& drawn, const Rect& area, const Rect& tile) const
     {
         const auto& object = static_cast<const layer&>(*drawn.item);
-        const bool has_relief = band_.relief && object.depth_method != 0 && database_ref_is_valid(object.depth_plane);
+        const bool has_relief = m_band.relief && object.depth_method != 0 && database_ref_is_valid(object.depth_plane);
         const TileCells pixels = cells_below(object.pixels, drawn.Origin(), tile);
         if (shows_wet_paint(object) || (has_relief && object.depth_method == replacing_depth))
             return false;
@@ -308,17 +308,17 @@ private:
         }
     }
 
-    picture& shown_;
-    canvas* const document_; // null for a picture that is not one
-    const view_band& band_;
-    const view_scan scan_;
-    const ViewSampler sampler_{band_.zoom, averaged_zoomed_out_views()};
-    const Rect visible_;
+    picture& m_shown;
+    canvas* const m_document; // null for a picture that is not one
+    const ViewBand& m_band;
+    const ViewScan m_scan;
+    const ViewSampler m_sampler{m_band.zoom, averaged_zoomed_out_views()};
+    const Rect m_visible;
 };
 
 } // namespace
 
-void composite_color_pass(picture& shown, const view_band& band)
+void composite_color_pass(picture& shown, const ViewBand& band)
 {
     ColorPass(shown, band, view_shown_part(*band.mapping, band.target.bounds, shown.Whole())).Draw();
 }

@@ -63,14 +63,14 @@ void combine_text(const text_cruiser& object, Point at, uint32_t* pixel)
 {
     if (!object.text || text_is_empty(*object.text))
         return;
-    drawing_transform to_pixel;
+    DrawingTransform to_pixel;
     to_pixel.tx = -at.h;
     to_pixel.ty = -at.v;
     render_text_into_buffer(*object.text, {pixel, 1, 1}, to_pixel, {0, 0, 1, 1}, DrawingTarget::Opaque);
 }
 
 // What a mask hides is not there for the eye, nor for who takes the colour.
-void hide_masked(const cruiser& item, const document_run& run, uint32_t* pixels)
+void hide_masked(const cruiser& item, const DocumentRun& run, uint32_t* pixels)
 {
     if (item.layer_mask && item.layer_mask->mask_enabled)
         weaken_by_mask(item, run, pixels);
@@ -105,10 +105,10 @@ bool holds_position(const Rect& bounds, Fixed x, Fixed y)
            y < bounds.bottom * 65536LL;
 }
 
-void combine_quad(const picture& object, Fixed x, Fixed y, pixel_quad& quad)
+void combine_quad(const picture& object, Fixed x, Fixed y, PixelQuad& quad)
 {
     const Fixed in_object_x = std::max(0, x - object.origin_h * 65536), in_object_y = y - object.origin_v * 65536;
-    pixel_quad source = gather_quad_fixed(object, kPixelDatabase, in_object_x, in_object_y);
+    PixelQuad source = gather_quad_fixed(object, kPixelDatabase, in_object_x, in_object_y);
     const FixedPosition first = SampleArea(object, nullptr, 0).FirstOf(object, in_object_x, in_object_y, 2);
     const int left = (first.x >> 16) + object.origin_h, top = (first.y >> 16) + object.origin_v;
     hide_masked(object, {top, left, 2}, source.row0);
@@ -134,7 +134,7 @@ void prepare_shape(shape& object)
     render_shape_pictures(object, object.rendered, object.rendered_stroke);
 }
 
-void combine_item_quad(canvas& document, cruiser& item, Fixed x, Fixed y, pixel_quad& quad)
+void combine_item_quad(canvas& document, cruiser& item, Fixed x, Fixed y, PixelQuad& quad)
 {
     if (item.type == CruiserType::Text || !holds_position(item.bounds, x, y))
         return;
@@ -237,14 +237,14 @@ uint32_t combine_layer_pixel_over(canvas* document, const picture* object, int x
     return pixel & colour_bits;
 }
 
-pixel_quad gather_composited_quad(canvas* document, Fixed x, Fixed y)
+PixelQuad gather_composited_quad(canvas* document, Fixed x, Fixed y)
 {
     return gather_composited_quad_below(document, nullptr, x, y);
 }
 
-pixel_quad gather_composited_quad_below(canvas* document, const picture* stop_layer, Fixed x, Fixed y)
+PixelQuad gather_composited_quad_below(canvas* document, const picture* stop_layer, Fixed x, Fixed y)
 {
-    pixel_quad quad = gather_quad_fixed(*document, kPixelDatabase, x, y);
+    PixelQuad quad = gather_quad_fixed(*document, kPixelDatabase, x, y);
     if (document->IsHidden() && !stop_layer)
         for (uint32_t* const row : {quad.row0, quad.row1})
             std::fill_n(row, 2, under_hidden_canvas);
@@ -260,11 +260,11 @@ uint32_t sample_composited_bilinear(canvas* document, Fixed x, Fixed y)
 
 uint32_t sample_composited_bilinear_below(canvas* document, const picture* stop_layer, Fixed x, Fixed y)
 {
-    const pixel_quad quad = gather_composited_quad_below(document, stop_layer, x, y);
+    const PixelQuad quad = gather_composited_quad_below(document, stop_layer, x, y);
     return lerp_pixel_quad(quad.row0, quad.row1, quad.fx, quad.fy) & colour_bits;
 }
 
-uint32_t average_pixel_cross(const picture_record* source, int x, int y, Fixed radius)
+uint32_t average_pixel_cross(const PictureRecord* source, int x, int y, Fixed radius)
 {
     const auto sample = [source](int h, int v) { return picture_get_pixel(source, h, v); };
     return radius < smallest_cross ? sample(x, y) : average_cross(x, y, radius, sample);
@@ -276,7 +276,7 @@ uint32_t average_composited_cross(canvas* document, int x, int y, Fixed radius)
     return radius < smallest_cross ? sample(x, y) : average_cross(x, y, radius, sample);
 }
 
-uint32_t average_depth_cross(const picture_record* source, int x, int y, Fixed radius)
+uint32_t average_depth_cross(const PictureRecord* source, int x, int y, Fixed radius)
 {
     if (radius < smallest_cross)
         return picture_get_database_pixel_raw(source, kDepthDatabase, x, y);

@@ -16,16 +16,16 @@ uint32_t combine_layer_pixel_over(canvas* document, const picture* object, int x
 
 uint32_t sample_composited_bilinear(canvas* document, Fixed x, Fixed y);
 uint32_t sample_composited_bilinear_below(canvas* document, const picture* stop_layer, Fixed x, Fixed y);
-pixel_quad gather_composited_quad(canvas* document, Fixed x, Fixed y);
-pixel_quad gather_composited_quad_below(canvas* document, const picture* stop_layer, Fixed x, Fixed y);
+PixelQuad gather_composited_quad(canvas* document, Fixed x, Fixed y);
+PixelQuad gather_composited_quad_below(canvas* document, const picture* stop_layer, Fixed x, Fixed y);
 
 // A picture's own pixel with the paint that is still wet on it.
 uint32_t picture_get_wet_pixel(const picture* source, int x, int y);
 
 // The mean of a point and its four neighbours at half the radius, which is 16.16; below 1.5 the point alone.
-uint32_t average_pixel_cross(const picture_record* source, int x, int y, Fixed radius);
+uint32_t average_pixel_cross(const PictureRecord* source, int x, int y, Fixed radius);
 uint32_t average_composited_cross(canvas* document, int x, int y, Fixed radius);
-uint32_t average_depth_cross(const picture_record* source, int x, int y, Fixed radius);
+uint32_t average_depth_cross(const PictureRecord* source, int x, int y, Fixed radius);
 
 // How transparent paint looks on white; the top byte is 0.
 uint32_t pixel_over_white(uint32_t pixel);

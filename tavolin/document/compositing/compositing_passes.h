@@ -19,9 +19,9 @@ struct RaisedLayer {
 };
 std::vector<RaisedLayer> raised_layers(canvas& document); // those that are shown, from the bottom up
 
-struct view_band {
-    view_target target;
-    const view_mapping* mapping = nullptr;
+struct ViewBand {
+    ViewTarget target;
+    const ViewMapping* mapping = nullptr;
     Fixed zoom = 0x10000;
     RgnHandle update_region = nullptr;                // tiles that miss it are left out; null: none are
     bool filled = false;                              // the buffer holds pixels to draw over
@@ -31,18 +31,18 @@ struct view_band {
     std::vector<Rect>* coarse_parts = nullptr;
 };
 
-void composite_color_pass(picture& shown, const view_band& band);
-void composite_depth_pass(const canvas& document, const std::vector<RaisedLayer>& raised, const view_band& band);
+void composite_color_pass(picture& shown, const ViewBand& band);
+void composite_depth_pass(const canvas& document, const std::vector<RaisedLayer>& raised, const ViewBand& band);
 // Lights a part of the picture by its depth, which is composed at the picture's own scale. Slopes also hang on the
 // pixels above and to the left.
-void composite_relief_pass(canvas& document, const view_band& band, const Rect& visible);
+void composite_relief_pass(canvas& document, const ViewBand& band, const Rect& visible);
 inline Rect with_neighbours(const Rect& part)
 {
     return {int16_t(part.top - 1), int16_t(part.left - 1), part.bottom, part.right};
 }
 
 // With the picture's corner in that of the window. The divisor is a power of 2, up to 16.
-const view_mapping& view_reduced_by(int divisor);
+const ViewMapping& view_reduced_by(int divisor);
 // Where it shows a part of the picture.
 inline Rect reduced_rect(const Rect& part, int divisor)
 {

@@ -17,22 +17,22 @@
 namespace
 {
 
-void draw_layer_depth(const layer& object, Point dragged, const Rect& visible, const view_scan& scan,
-                      const view_band& band)
+void draw_layer_depth(const layer& object, Point dragged, const Rect& visible, const ViewScan& scan,
+                      const ViewBand& band)
 {
     const Rect seen = common_rect(moved_rect(object.bounds, dragged.h, dragged.v), visible);
     if (is_empty_rect(seen))
         return;
-    const bool by_coverage = relief_weight(object).by_coverage && database_ref_is_valid(object.pixels);
+    const bool by_coverage = ReliefWeight(object).by_coverage && database_ref_is_valid(object.pixels);
     const Point origin = {int16_t(object.origin_v + dragged.v), int16_t(object.origin_h + dragged.h)};
-    draw_pieces(pieces_of(seen, origin, band), [&](const tile_piece& part) {
+    draw_pieces(pieces_of(seen, origin, band), [&](const TilePiece& part) {
         const TilePixels depth(object.depth_plane, part);
         if (!depth)
             return;
         depth_combine_setup(object.depth_method);
-        view_piece piece = piece_to_draw(part, ViewMode::DepthCombine);
+        ViewPiece piece = piece_to_draw(part, ViewMode::DepthCombine);
         piece.pixels = depth.get();
-        piece.weight = relief_weight(object);
+        piece.weight = ReliefWeight(object);
         if (object.layer_mask && object.layer_mask->mask_enabled)
             piece.values = layer_mask_values(*object.layer_mask, moved_rect(part.tile, -dragged.h, -dragged.v));
         if (!by_coverage) {
@@ -45,28 +45,28 @@ void draw_layer_depth(const layer& object, Point dragged, const Rect& visible, c
     });
 }
 
-void light_part(const canvas& document, const view_band& band, const Rect& part)
+void light_part(const canvas& document, const ViewBand& band, const Rect& part)
 {
     const Rect measured = common_rect(with_neighbours(part), document.Whole());
     thread_local std::vector<uint32_t> heights;
     heights.resize(std::max(heights.size(), size_t(rect_width(measured)) * size_t(rect_height(measured))));
-    view_band depth;
+    ViewBand depth;
     depth.target = {heights.data(), measured};
     depth.mapping = &view_reduced_by(1);
     composite_depth_pass(document, *band.relief, depth);
 
-    view_relief relief;
+    ViewRelief relief;
     relief.area = band.target.bounds;
     relief.clip = part;
     relief.corner = {measured.top, measured.left};
     relief.depth = {heights.data(), rect_width(measured)};
     relief.map = document.impasto_map.get();
-    composite_view_relief(relief, view_scan(band.mapping->window_to_picture, band.zoom), band.target);
+    composite_view_relief(relief, ViewScan(band.mapping->window_to_picture, band.zoom), band.target);
 }
 
 } // namespace
 
-void composite_relief_pass(canvas& document, const view_band& band, const Rect& visible)
+void composite_relief_pass(canvas& document, const ViewBand& band, const Rect& visible)
 {
     const int height = rect_height(visible);
     const int rows = height <= tile_size ? height : 64; // of a part: small enough for all threads
@@ -77,10 +77,10 @@ void composite_relief_pass(canvas& document, const view_band& band, const Rect& 
     });
 }
 
-const view_mapping& view_reduced_by(int divisor)
+const ViewMapping& view_reduced_by(int divisor)
 {
     static const auto mappings = [] {
-        std::array<view_mapping, 5> made;
+        std::array<ViewMapping, 5> made;
         for (size_t i = 0; i < made.size(); ++i)
             set_view_mapping(made[i], {0, 0}, {0, 0}, 0x10000 >> i, {});
         return made;
@@ -88,7 +88,7 @@ const view_mapping& view_reduced_by(int divisor)
     return mappings[size_t(std::countr_zero(unsigned(divisor)))];
 }
 
-void composite_depth_pass(const canvas& document, const std::vector<RaisedLayer>& raised, const view_band& band)
+void composite_depth_pass(const canvas& document, const std::vector<RaisedLayer>& raised, const ViewBand& band)
 {
     const Rect& bounds = band.target.bounds;
     if (!band.filled)
@@ -97,13 +97,13 @@ void composite_depth_pass(const canvas& document, const std::vector<RaisedLayer>
     if (is_empty_rect(visible))
         return;
 
-    const view_scan scan(band.mapping->window_to_picture, band.zoom);
+    const ViewScan scan(band.mapping->window_to_picture, band.zoom);
     if (!document.IsHidden() && database_ref_is_valid(document.depth_plane))
-        draw_pieces(pieces_of(visible, {0, 0}, band), [&](const tile_piece& part) {
+        draw_pieces(pieces_of(visible, {0, 0}, band), [&](const TilePiece& part) {
             const TilePixels depth(document.depth_plane, part);
             if (!depth)
                 return;
-            view_piece piece = piece_to_draw(part, ViewMode::DepthAdd);
+            ViewPiece piece = piece_to_draw(part, ViewMode::DepthAdd);
             piece.pixels = depth.get();
             composite_view_rect(piece, scan, band.target);
         });

@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-document_run::Part document_run::Inside(const Rect& bounds) const
+DocumentRun::Part DocumentRun::Inside(const Rect& bounds) const
 {
     const int across = vertical ? h : v;
     const int low = vertical ? bounds.left : bounds.top, high = vertical ? bounds.right : bounds.bottom;
@@ -20,18 +20,18 @@ document_run::Part document_run::Inside(const Rect& bounds) const
     return start < end ? Part{start, end - start} : Part{};
 }
 
-document_run document_run::From(const Part& part) const
+DocumentRun DocumentRun::From(const Part& part) const
 {
-    return vertical ? document_run{v + part.start, h, part.count, true}
-                    : document_run{v, h + part.start, part.count, false};
+    return vertical ? DocumentRun{v + part.start, h, part.count, true}
+                    : DocumentRun{v, h + part.start, part.count, false};
 }
 
-Rect document_run::Bounds() const
+Rect DocumentRun::Bounds() const
 {
     return {to_short(v), to_short(h), to_short(vertical ? v + count : v + 1), to_short(vertical ? h + 1 : h + count)};
 }
 
-void read_under_run(const picture_database& database, const picture& owner, const document_run& run, uint32_t* out)
+void read_under_run(const picture_database& database, const picture& owner, const DocumentRun& run, uint32_t* out)
 {
     const int row = run.v - owner.origin_v, column = run.h - owner.origin_h;
     if (run.vertical)
@@ -40,13 +40,13 @@ void read_under_run(const picture_database& database, const picture& owner, cons
         database->pb_get_extended(row, column, run.count, out);
 }
 
-void read_painted_run(const picture& owner, const document_run& run, uint32_t* out)
+void read_painted_run(const picture& owner, const DocumentRun& run, uint32_t* out)
 {
     read_under_run(owner.pixels, owner, run, out);
     add_wet_paint(owner, run, out);
 }
 
-void add_wet_paint(const picture& owner, const document_run& run, uint32_t* out)
+void add_wet_paint(const picture& owner, const DocumentRun& run, uint32_t* out)
 {
     if (!has_wet_paint(owner))
         return;
@@ -59,7 +59,7 @@ void add_wet_paint(const picture& owner, const document_run& run, uint32_t* out)
         apply_wet_paint(owner, row + i, column, 1, out + i);
 }
 
-void weaken_by_mask(const cruiser& masked, const document_run& run, uint32_t* pixels)
+void weaken_by_mask(const cruiser& masked, const DocumentRun& run, uint32_t* pixels)
 {
     thread_local std::vector<uint8_t> values;
     values.resize(run.count);

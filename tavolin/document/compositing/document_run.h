@@ -10,7 +10,7 @@ struct cruiser;
 struct picture;
 
 // A run of pixels of a document, along a row or down a column, onto which layers are laid one after the other.
-struct document_run {
+struct DocumentRun {
     int v = 0;
     int h = 0;
     int count = 0;
@@ -23,17 +23,17 @@ struct document_run {
     };
     Part Inside(const Rect& bounds) const;
 
-    document_run From(const Part& part) const; // as a run of its own
+    DocumentRun From(const Part& part) const; // as a run of its own
     Rect Bounds() const;
 };
 
 // Reads what a database holds under the run, when its first pixel lies at `origin` of the document. Outside it has its
 // constant value.
-void read_under_run(const picture_database& database, const picture& owner, const document_run& run, uint32_t* out);
+void read_under_run(const picture_database& database, const picture& owner, const DocumentRun& run, uint32_t* out);
 
 // A picture's pixels with the paint that is still wet on them.
-void read_painted_run(const picture& owner, const document_run& run, uint32_t* out);
-void add_wet_paint(const picture& owner, const document_run& run, uint32_t* out); // to its pixels alone
+void read_painted_run(const picture& owner, const DocumentRun& run, uint32_t* out);
+void add_wet_paint(const picture& owner, const DocumentRun& run, uint32_t* out); // to its pixels alone
 
 // Makes pixels more transparent by what their mask says.
-void weaken_by_mask(const cruiser& masked, const document_run& run, uint32_t* pixels);
+void weaken_by_mask(const cruiser& masked, const DocumentRun& run, uint32_t* pixels);

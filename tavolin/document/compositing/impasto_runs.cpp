@@ -23,7 +23,7 @@ struct RowCache {
     int v = -1, h = -1;
     std::vector<uint32_t> depth;
 
-    bool Holds(const canvas& wanted, const cruiser* wanted_stop, const document_run& run) const
+    bool Holds(const canvas& wanted, const cruiser* wanted_stop, const DocumentRun& run) const
     {
         return document == &wanted && stop == wanted_stop && v == run.v && h == run.h && int(depth.size()) > run.count;
     }
@@ -38,8 +38,8 @@ RowCache& row_cache()
 class DepthRun
 {
 public:
-    DepthRun(const document_run& run, uint32_t* out, const run_substitute& substitute)
-        : run_(run), out_(out), substitute_(substitute), depth_(run.count), pixels_(run.count)
+    DepthRun(const DocumentRun& run, uint32_t* out, const RunSubstitute& substitute)
+        : m_run(run), m_out(out), m_substitute(substitute), m_depth(run.count), m_pixels(run.count)
     {
     }
 
@@ -47,29 +47,29 @@ public:
     {
         if (!database_ref_is_valid(document.depth_plane))
             return;
-        read_under_run(document.depth_plane, document, run_, depth_.data());
-        substitute_.CoverHeights(document, run_, depth_.data());
-        depth_composite_add(out_, depth_.data(), nullptr, 0, run_.count);
+        read_under_run(document.depth_plane, document, m_run, m_depth.data());
+        m_substitute.CoverHeights(document, m_run, m_depth.data());
+        depth_composite_add(m_out, m_depth.data(), nullptr, 0, m_run.count);
     }
 
     void AddLayer(const layer& object)
     {
         if (!has_own_relief(object))
             return;
-        read_under_run(object.depth_plane, object, run_, depth_.data());
-        substitute_.CoverHeights(object, run_, depth_.data());
-        read_under_run(object.pixels, object, run_, pixels_.data());
-        substitute_.Cover(object, run_, pixels_.data());
-        weaken_relief(object, run_, depth_.data(), pixels_.data());
+        read_under_run(object.depth_plane, object, m_run, m_depth.data());
+        m_substitute.CoverHeights(object, m_run, m_depth.data());
+        read_under_run(object.pixels, object, m_run, m_pixels.data());
+        m_substitute.Cover(object, m_run, m_pixels.data());
+        weaken_relief(object, m_run, m_depth.data(), m_pixels.data());
         depth_combine_setup(object.depth_method);
-        call_depth_combine_proc(out_, depth_.data(), pixels_.data(), composed_depth_offset, run_.count);
+        call_depth_combine_proc(m_out, m_depth.data(), m_pixels.data(), composed_depth_offset, m_run.count);
     }
 
 private:
-    const document_run& run_;
-    uint32_t* out_;
-    const run_substitute& substitute_;
-    std::vector<uint32_t> depth_, pixels_;
+    const DocumentRun& m_run;
+    uint32_t* m_out;
+    const RunSubstitute& m_substitute;
+    std::vector<uint32_t> m_depth, m_pixels;
 };
 
 void light(canvas& document, uint32_t* pixels, const uint32_t* depth, const uint32_t* above, int count, ReliefForm form)
@@ -82,8 +82,8 @@ void light(canvas& document, uint32_t* pixels, const uint32_t* depth, const uint
 }
 
 // A depth row with the pixel to its left in front of it; at the picture's edge the first pixel stands for that.
-std::vector<uint32_t> row_with_left(canvas& document, const cruiser* stop, const document_run& run,
-                                    const run_substitute& substitute)
+std::vector<uint32_t> row_with_left(canvas& document, const cruiser* stop, const DocumentRun& run,
+                                    const RunSubstitute& substitute)
 {
     std::vector<uint32_t> depth(run.count + 1);
     if (run.h > 0) {
@@ -95,12 +95,12 @@ std::vector<uint32_t> row_with_left(canvas& document, const cruiser* stop, const
     return depth;
 }
 
-void light_row(canvas& document, const cruiser* stop, const document_run& run, uint32_t* pixels, ReliefForm form,
-               const run_substitute& substitute)
+void light_row(canvas& document, const cruiser* stop, const DocumentRun& run, uint32_t* pixels, ReliefForm form,
+               const RunSubstitute& substitute)
 {
     RowCache& cache = row_cache();
     std::vector<uint32_t> above;
-    const document_run before = {run.v - 1, run.h, run.count};
+    const DocumentRun before = {run.v - 1, run.h, run.count};
     if (run.v > 0 && cache.Holds(document, stop, before) && !substitute.target)
         above = std::move(cache.depth);
     else if (run.v > 0)
@@ -110,11 +110,11 @@ void light_row(canvas& document, const cruiser* stop, const document_run& run, u
     cache = {&document, stop, run.v, run.h, std::move(depth)};
 }
 
-void light_column(canvas& document, const cruiser* stop, const document_run& run, uint32_t* pixels, ReliefForm form,
-                  const run_substitute& substitute)
+void light_column(canvas& document, const cruiser* stop, const DocumentRun& run, uint32_t* pixels, ReliefForm form,
+                  const RunSubstitute& substitute)
 {
     const bool has_above = run.v > 0;
-    const document_run here = {run.v - has_above, run.h, run.count + has_above, true};
+    const DocumentRun here = {run.v - has_above, run.h, run.count + has_above, true};
     std::vector<uint32_t> depth(here.count), left;
     composite_depth_run(document, stop, here, depth.data(), substitute);
     left = depth;
@@ -129,21 +129,21 @@ void light_column(canvas& document, const cruiser* stop, const document_run& run
 
 } // namespace
 
-void run_substitute::Cover(const picture& owner, const document_run& run, uint32_t* out) const
+void RunSubstitute::Cover(const picture& owner, const DocumentRun& run, uint32_t* out) const
 {
     if (next)
         next->Cover(owner, run, out);
-    const document_run::Part part = run.Inside(area);
+    const DocumentRun::Part part = run.Inside(area);
     if (&owner != target || !pixels || part.count == 0)
         return;
-    const document_run covered = run.From(part);
+    const DocumentRun covered = run.From(part);
     const uint32_t* const from = pixels + int64_t(covered.v - area.top) * row_pixels + (covered.h - area.left);
     const int step = run.vertical ? row_pixels : 1;
     for (int i = 0; i < part.count; ++i)
         out[part.start + i] = from[int64_t(i) * step];
 }
 
-void run_substitute::CoverHeights(const picture& owner, const document_run& run, uint32_t* out) const
+void RunSubstitute::CoverHeights(const picture& owner, const DocumentRun& run, uint32_t* out) const
 {
     if (&owner != target || !heights)
         return;
@@ -166,14 +166,14 @@ bool has_own_relief(const layer& object)
            database_ref_is_valid(object.depth_plane);
 }
 
-void weaken_relief(const layer& object, const document_run& run, uint32_t* heights, uint32_t* pixels)
+void weaken_relief(const layer& object, const DocumentRun& run, uint32_t* heights, uint32_t* pixels)
 {
     std::vector<uint8_t> mask;
     if (object.layer_mask && object.layer_mask->mask_enabled) {
         mask.resize(size_t(run.count));
         read_layer_mask_block(*object.layer_mask, run.Bounds(), mask.data());
     }
-    relief_weight(object).Apply(mask.empty() ? nullptr : mask.data(), heights, pixels, run.count);
+    ReliefWeight(object).Apply(mask.empty() ? nullptr : mask.data(), heights, pixels, run.count);
 }
 
 bool shows_relief(const canvas& document)
@@ -181,8 +181,8 @@ bool shows_relief(const canvas& document)
     return document.impasto_display && document.impasto_map && database_ref_is_valid(document.depth_plane);
 }
 
-void composite_depth_run(canvas& document, const cruiser* stop, const document_run& run, uint32_t* out,
-                         const run_substitute& substitute)
+void composite_depth_run(canvas& document, const cruiser* stop, const DocumentRun& run, uint32_t* out,
+                         const RunSubstitute& substitute)
 {
     std::fill_n(out, run.count, flat_composed_depth);
     DepthRun depth(run, out, substitute);
@@ -195,9 +195,9 @@ void composite_depth_run(canvas& document, const cruiser* stop, const document_r
     }
 }
 
-void add_relief(const picture& object, const document_run& run, uint32_t* composed)
+void add_relief(const picture& object, const DocumentRun& run, uint32_t* composed)
 {
-    const run_substitute as_it_is;
+    const RunSubstitute as_it_is;
     DepthRun depth(run, composed, as_it_is);
     if (object.is_canvas)
         depth.AddDocument(object);
@@ -205,8 +205,8 @@ void add_relief(const picture& object, const document_run& run, uint32_t* compos
         depth.AddLayer(static_cast<const layer&>(object));
 }
 
-void apply_relief(canvas& document, const cruiser* stop, const document_run& run, uint32_t* pixels, ReliefForm form,
-                  const run_substitute& substitute)
+void apply_relief(canvas& document, const cruiser* stop, const DocumentRun& run, uint32_t* pixels, ReliefForm form,
+                  const RunSubstitute& substitute)
 {
     if (!shows_relief(document))
         return;
@@ -231,7 +231,7 @@ void layer_depth_row(const picture* object, int v, int h, int count, uint32_t* o
     std::fill_n(out, count, flat_composed_depth);
     if (!database_ref_is_valid(object->depth_plane))
         return;
-    const document_run run = {v + object->origin_v, h + object->origin_h, count};
+    const DocumentRun run = {v + object->origin_v, h + object->origin_h, count};
     std::vector<uint32_t> depth(count), pixels(count);
     read_under_run(object->depth_plane, *object, run, depth.data());
     if (object->is_canvas) {

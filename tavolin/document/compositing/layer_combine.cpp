@@ -31,17 +31,17 @@ bool keeps_transparency(int method, bool transparent_destination)
 } // namespace
 
 PaintCombiner::PaintCombiner(int method, bool transparent_destination)
-    : procedure_(RIP_instance().GetFloatCombineProc()),
-      opacity_(RIP_instance().GetFloatCombineOpacity()),
-      has_pattern_(method == dissolve_method),
-      pattern_covers_(transparent_destination)
+    : m_procedure(RIP_instance().GetFloatCombineProc()),
+      m_opacity(RIP_instance().GetFloatCombineOpacity()),
+      m_has_pattern(method == dissolve_method),
+      m_pattern_covers(transparent_destination)
 {
 }
 
 void PaintCombiner::LayRun(uint32_t* below, const uint32_t* pixels, int count) const
 {
-    RIP_instance().SetFloatCombineOpacity(opacity_);
-    procedure_(below, pixels, int16_t(count));
+    RIP_instance().SetFloatCombineOpacity(m_opacity);
+    m_procedure(below, pixels, int16_t(count));
 }
 
 void PaintCombiner::LayGrain(uint32_t& below, uint32_t pixel, Point place) const
@@ -51,7 +51,7 @@ void PaintCombiner::LayGrain(uint32_t& below, uint32_t pixel, Point place) const
     uint32_t shown = (below & ~colour) | (~pixel & colour); // its top byte may be a mask
     LayRun(&shown, &pixel, 1);
     if ((shown & colour) == (pixel & colour))
-        below = (pixel & colour) | (pattern_covers_ ? 0 : below & ~colour);
+        below = (pixel & colour) | (m_pattern_covers ? 0 : below & ~colour);
 }
 
 PaintCombiner layer_float_combine_setup(const picture* object, bool transparent_destination, bool show_transparency)

@@ -17,7 +17,7 @@ public:
     template <class PlaceOf>
     void Lay(uint32_t* below, const uint32_t* pixels, int count, const PlaceOf& place_of) const
     {
-        if (!has_pattern_) {
+        if (!m_has_pattern) {
             LayRun(below, pixels, count);
             return;
         }
@@ -39,10 +39,10 @@ private:
     void LayRun(uint32_t* below, const uint32_t* pixels, int count) const;
     void LayGrain(uint32_t& below, uint32_t pixel, Point place) const;
 
-    CombineProc procedure_;
-    uint16_t opacity_;
-    bool has_pattern_;
-    bool pattern_covers_; // makes what was clear opaque
+    CombineProc m_procedure;
+    uint16_t m_opacity;
+    bool m_has_pattern;
+    bool m_pattern_covers; // makes what was clear opaque
 };
 
 // `transparent_destination`: what lies below may be clear, and the result keeps that. `show_transparency` gives grey

@@ -21,7 +21,7 @@ namespace
 {
 
 // The part of a channel or mask that a tile shows, in a block of the thread's own.
-tile_values read_mask(const mask_channel& channel, const layer_mask_channel* layer_mask, const tile_piece& piece)
+SampledValues read_mask(const mask_channel& channel, const layer_mask_channel* layer_mask, const TilePiece& piece)
 {
     if (layer_mask)
         return layer_mask_values(*layer_mask, piece.tile);
@@ -35,7 +35,7 @@ tile_values read_mask(const mask_channel& channel, const layer_mask_channel* lay
 // A row as the effect that is being set up would leave it.
 void preview_row(const canvas& document, int v, int h, int count, uint32_t* pixels)
 {
-    const preview_place& place = effect_preview_place();
+    const PreviewPlace& place = effect_preview_place();
     const int first = std::max<int>(h, place.area.left), end = std::min<int>(h + count, place.area.right);
     if (v < place.area.top || v >= place.area.bottom || first >= end)
         return;
@@ -48,8 +48,8 @@ void preview_row(const canvas& document, int v, int h, int count, uint32_t* pixe
 
 // A tile's pixels with the paint on them that is still wet, in a block of the thread's own, and as the
 // effect that is being set up would leave all of it; null: there is none.
-tile_pixels with_wet_paint(const picture& owner, Point origin, const tile_pixels& dry, const tile_piece& piece,
-                           const canvas* previewed)
+SampledPixels with_wet_paint(const picture& owner, Point origin, const SampledPixels& dry, const TilePiece& piece,
+                             const canvas* previewed)
 {
     thread_local std::vector<uint32_t> wet(tile_words);
     const int left = piece.sampled.left - piece.tile.left, count = rect_width(piece.sampled);
@@ -64,8 +64,8 @@ tile_pixels with_wet_paint(const picture& owner, Point origin, const tile_pixels
 }
 
 // A document with the frames beside it showing through, in a block of the thread's own.
-tile_pixels with_traced_frames(const tile_pixels& own, const std::vector<const picture*>& frames,
-                               const tile_piece& piece)
+SampledPixels with_traced_frames(const SampledPixels& own, const std::vector<const picture*>& frames,
+                                 const TilePiece& piece)
 {
     thread_local std::vector<uint32_t> plain(tile_words), mixed(tile_words);
     const uint32_t* tiles[5] = {own.pixels};
@@ -86,7 +86,7 @@ tile_pixels with_traced_frames(const tile_pixels& own, const std::vector<const p
 }
 
 // What the selection keeps from the effect that is being set up, in a block of the thread's own.
-tile_values read_kept(const canvas& document, const tile_piece& piece)
+SampledValues read_kept(const canvas& document, const TilePiece& piece)
 {
     if (!effect_preview_place().in_selection)
         return {};
@@ -105,117 +105,117 @@ tile_values read_kept(const canvas& document, const tile_piece& piece)
 class LayerMixer
 {
 public:
-    LayerMixer(picture& shown, const view_band& band, const Rect& part)
-        : shown_(shown),
-          document_(shown.is_canvas ? static_cast<canvas*>(&shown) : nullptr),
-          band_(band),
-          scan_(band.mapping->window_to_picture, band.zoom),
-          visible_(part)
+    LayerMixer(picture& shown, const ViewBand& band, const Rect& part)
+        : m_shown(shown),
+          m_document(shown.is_canvas ? static_cast<canvas*>(&shown) : nullptr),
+          m_band(band),
+          m_scan(band.mapping->window_to_picture, band.zoom),
+          m_visible(part)
     {
     }
 
     bool Mix(const std::vector<DrawnItem>& items) const
     {
-        if (!shown_.IsHidden())
+        if (!m_shown.IsHidden())
             DrawCanvas();
         for (const DrawnItem& drawn : items)
             DrawItem(drawn);
-        if (!shown_.IsHidden() && shown_.channels_shown && shown_.channels_overlay && !shown_.composite_hidden)
+        if (!m_shown.IsHidden() && m_shown.channels_shown && m_shown.channels_overlay && !m_shown.composite_hidden)
             DrawChannelOverlays();
-        if (band_.relief)
-            composite_relief_pass(*document_, band_, visible_);
-        return !misses_tiles_;
+        if (m_band.relief)
+            composite_relief_pass(*m_document, m_band, m_visible);
+        return !m_misses_tiles;
     }
 
 private:
-    void Composite(const view_piece& piece) const { composite_view_rect(piece, scan_, band_.target); }
+    void Composite(const ViewPiece& piece) const { composite_view_rect(piece, m_scan, m_band.target); }
 
     bool ShowsPreview(const cruiser* of) const
     {
-        return effect_preview_tables().active && document_ && document_ == effect_preview_place().document &&
-               document_->current_layer == of;
+        return effect_preview_tables().active && m_document && m_document == effect_preview_place().document &&
+               m_document->current_layer == of;
     }
 
-    std::vector<tile_piece> CanvasPieces() const { return pieces_of(visible_, {0, 0}, band_); }
+    std::vector<TilePiece> CanvasPieces() const { return pieces_of(m_visible, {0, 0}, m_band); }
 
     void DrawCanvas() const
     {
         const mask_channel* mask = MaskShownAlone();
         const bool preview = ShowsPreview(nullptr);
-        const bool wet = shows_wet_paint(shown_);
+        const bool wet = shows_wet_paint(m_shown);
         const std::vector<const picture*> traced =
-            document_ ? movie_traced_pictures(*document_) : std::vector<const picture*>();
-        draw_pieces(CanvasPieces(), [&](const tile_piece& part) {
+            m_document ? movie_traced_pictures(*m_document) : std::vector<const picture*>();
+        draw_pieces(CanvasPieces(), [&](const TilePiece& part) {
             if (mask) {
-                view_piece piece = piece_to_draw(part, preview ? ViewMode::MaskGreyPreview : ViewMode::MaskGrey);
+                ViewPiece piece = piece_to_draw(part, preview ? ViewMode::MaskGreyPreview : ViewMode::MaskGrey);
                 piece.values = read_mask(*mask, LayerMaskOf(mask), part);
                 if (preview)
-                    piece.kept = read_kept(*document_, part);
+                    piece.kept = read_kept(*m_document, part);
                 Composite(piece);
                 return;
             }
-            const TilePixels tile(shown_.pixels, part);
+            const TilePixels tile(m_shown.pixels, part);
             if (!tile) {
-                misses_tiles_ = true;
+                m_misses_tiles = true;
                 return;
             }
-            view_piece piece = piece_to_draw(part, preview && !wet ? ViewMode::CopyPreview : ViewMode::Copy);
+            ViewPiece piece = piece_to_draw(part, preview && !wet ? ViewMode::CopyPreview : ViewMode::Copy);
             piece.pixels =
-                wet ? with_wet_paint(shown_, {}, tile.get(), part, preview ? document_ : nullptr) : tile.get();
+                wet ? with_wet_paint(m_shown, {}, tile.get(), part, preview ? m_document : nullptr) : tile.get();
             if (!traced.empty())
                 piece.pixels = with_traced_frames(piece.pixels, traced, part);
             if (preview)
-                piece.kept = read_kept(*document_, part);
+                piece.kept = read_kept(*m_document, part);
             Composite(piece);
         });
     }
 
     const mask_channel* MaskShownAlone() const
     {
-        const bool alone = shown_.channels_shown && shown_.composite_hidden && !shown_.channels_overlay;
-        return alone && !shown_.IsHidden() ? find_shown_mask(&shown_) : nullptr;
+        const bool alone = m_shown.channels_shown && m_shown.composite_hidden && !m_shown.channels_overlay;
+        return alone && !m_shown.IsHidden() ? find_shown_mask(&m_shown) : nullptr;
     }
 
     const layer_mask_channel* LayerMaskOf(const mask_channel* channel) const
     {
-        if (channel == shown_.layer_mask)
-            return shown_.layer_mask;
-        const cruiser* current = document_ ? document_->current_layer : nullptr;
+        if (channel == m_shown.layer_mask)
+            return m_shown.layer_mask;
+        const cruiser* current = m_document ? m_document->current_layer : nullptr;
         return current && channel == current->layer_mask ? current->layer_mask : nullptr;
     }
 
     void DrawItem(const DrawnItem& drawn) const
     {
         if (drawn.IsDrawing()) {
-            draw_shape_or_text(*drawn.item, drawn.dragged, visible_, scan_.across_x >> 16, band_.target);
+            draw_shape_or_text(*drawn.item, drawn.dragged, m_visible, m_scan.across_x >> 16, m_band.target);
             return;
         }
-        const Rect seen = common_rect(drawn.PlaceOn(shown_), visible_);
+        const Rect seen = common_rect(drawn.PlaceOn(m_shown), m_visible);
         if (is_empty_rect(seen))
             return;
         const auto& object = static_cast<const layer&>(*drawn.item);
-        const std::vector<tile_piece> pieces = pieces_of(seen, drawn.Origin(), band_);
+        const std::vector<TilePiece> pieces = pieces_of(seen, drawn.Origin(), m_band);
         if (drawn.shows_mask)
             DrawLayerMask(object, pieces);
         else
             DrawLayerPixels(drawn, pieces);
     }
 
-    void DrawLayerMask(const layer& object, const std::vector<tile_piece>& pieces) const
+    void DrawLayerMask(const layer& object, const std::vector<TilePiece>& pieces) const
     {
         const ViewMode mode = ShowsPreview(nullptr) ? ViewMode::MaskCombinePreview : ViewMode::MaskCombine;
         const PaintCombiner combiner = layer_float_combine_setup(&object, false, true);
-        draw_pieces(pieces, [&](const tile_piece& part) {
-            view_piece piece = piece_to_draw(part, mode);
+        draw_pieces(pieces, [&](const TilePiece& part) {
+            ViewPiece piece = piece_to_draw(part, mode);
             piece.combiner = &combiner;
             piece.values = read_mask(*object.layer_mask, object.layer_mask, part);
             if (mode == ViewMode::MaskCombinePreview)
-                piece.kept = read_kept(*document_, part);
+                piece.kept = read_kept(*m_document, part);
             Composite(piece);
         });
     }
 
-    void DrawLayerPixels(const DrawnItem& drawn, const std::vector<tile_piece>& pieces) const
+    void DrawLayerPixels(const DrawnItem& drawn, const std::vector<TilePiece>& pieces) const
     {
         const auto& object = static_cast<const layer&>(*drawn.item);
         const bool masked = object.layer_mask && object.layer_mask->mask_enabled;
@@ -223,32 +223,33 @@ private:
         const ViewMode mode = preview && !wet ? ViewMode::CombinePreview : ViewMode::Combine;
         const bool clear_is_nothing = object.masking_on && !object.masking_inverted && !wet;
         const PaintCombiner combiner = layer_float_combine_setup(&object, false);
-        draw_pieces(pieces, [&](const tile_piece& part) {
+        draw_pieces(pieces, [&](const TilePiece& part) {
             const TilePixels tile(object.pixels, part);
             if (!tile)
-                misses_tiles_ = true;
+                m_misses_tiles = true;
             if (!tile || (clear_is_nothing && tile.IsConstant() && tile.ConstantValue() >> 24 == 0xFF))
                 return;
-            view_piece piece = piece_to_draw(part, mode);
+            ViewPiece piece = piece_to_draw(part, mode);
             piece.combiner = &combiner;
-            piece.pixels = wet ? with_wet_paint(object, drawn.Origin(), tile.get(), part, preview ? document_ : nullptr)
-                               : tile.get();
+            piece.pixels =
+                wet ? with_wet_paint(object, drawn.Origin(), tile.get(), part, preview ? m_document : nullptr)
+                    : tile.get();
             if (masked)
                 piece.values =
                     layer_mask_values(*object.layer_mask, moved_rect(part.tile, -drawn.dragged.h, -drawn.dragged.v));
             if (mode == ViewMode::CombinePreview)
-                piece.kept = read_kept(*document_, part);
+                piece.kept = read_kept(*m_document, part);
             Composite(piece);
         });
     }
 
     void DrawChannelOverlays() const
     {
-        draw_pieces(CanvasPieces(), [&](const tile_piece& part) {
-            for (const mask_channel& channel : list_members<mask_channel>(shown_.mask_channels)) {
+        draw_pieces(CanvasPieces(), [&](const TilePiece& part) {
+            for (const mask_channel& channel : list_members<mask_channel>(m_shown.mask_channels)) {
                 if (!channel.shown)
                     continue;
-                view_piece piece = piece_to_draw(part, ViewMode::TintProtected);
+                ViewPiece piece = piece_to_draw(part, ViewMode::TintProtected);
                 piece.values = read_mask(channel, nullptr, part);
                 piece.tint = channel.color & 0x00FFFFFF;
                 piece.tint_weight = channel.opacity;
@@ -257,17 +258,17 @@ private:
         });
     }
 
-    picture& shown_;
-    canvas* const document_; // null for a picture that is not one
-    const view_band& band_;
-    const view_scan scan_;
-    const Rect visible_;
-    mutable std::atomic<bool> misses_tiles_ = false;
+    picture& m_shown;
+    canvas* const m_document; // null for a picture that is not one
+    const ViewBand& m_band;
+    const ViewScan m_scan;
+    const Rect m_visible;
+    mutable std::atomic<bool> m_misses_tiles = false;
 };
 
 } // namespace
 
-bool mix_layers(picture& shown, const std::vector<DrawnItem>& items, const view_band& band, const Rect& part)
+bool mix_layers(picture& shown, const std::vector<DrawnItem>& items, const ViewBand& band, const Rect& part)
 {
     return LayerMixer(shown, band, part).Mix(items);
 }

@@ -47,7 +47,7 @@ DrawingParts parts_of_drawing(const cruiser& item)
     const text_block& text = *static_cast<const text_cruiser&>(item).text;
     if (has_shadow(text) && text.style.shadow_method == TextShadow::Inside)
         return {render_shaded_text(text)};
-    text_images made;
+    TextImages made;
     render_text_to_layers(text, made);
     return {made.shadow, made.letters};
 }

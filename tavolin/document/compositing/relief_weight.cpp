@@ -3,12 +3,12 @@
 #include "platform/renderer/depth.h"
 #include "tavolin/document/layer.h"
 
-relief_weight::relief_weight(const layer& object)
+ReliefWeight::ReliefWeight(const layer& object)
     : opacity(object.opacity), by_coverage(object.depth_method == replacing_depth)
 {
 }
 
-void relief_weight::Apply(const uint8_t* mask, uint32_t* heights, uint32_t* pixels, int count) const
+void ReliefWeight::Apply(const uint8_t* mask, uint32_t* heights, uint32_t* pixels, int count) const
 {
     if (!mask && opacity == 0xFFFF)
         return;

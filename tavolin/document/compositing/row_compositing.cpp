@@ -24,38 +24,39 @@ constexpr int16_t normal_method = 0;
 class RunCompositor
 {
 public:
-    RunCompositor(canvas& document, const document_run& run, uint32_t* out) : document_(document), run_(run), out_(out)
+    RunCompositor(canvas& document, const DocumentRun& run, uint32_t* out)
+        : m_document(document), m_run(run), m_out(out)
     {
     }
 
-    row_options options;
-    run_substitute substitute;
+    RowOptions options;
+    RunSubstitute substitute;
     ReliefForm relief = ReliefForm::KeepTransparency;
 
     void Composite()
     {
-        std::fill_n(out_, run_.count, clear_white);
-        if (!document_.IsHidden())
+        std::fill_n(m_out, m_run.count, clear_white);
+        if (!m_document.IsHidden())
             ReadDocument();
         CompositeLayers(nullptr);
-        apply_relief(document_, nullptr, run_, out_, relief, substitute);
-        if (document_.IsHidden() && !options.keep_transparency && !met_pixels_)
-            set_transparency_bytes(out_, 0xFF, run_.count);
+        apply_relief(m_document, nullptr, m_run, m_out, relief, substitute);
+        if (m_document.IsHidden() && !options.keep_transparency && !m_met_pixels)
+            set_transparency_bytes(m_out, 0xFF, m_run.count);
     }
 
     // Onto the document's own pixels, whether they are shown or not, and without regard to masks.
     void CompositeBelow(const cruiser* stop)
     {
-        is_below_ = true;
+        m_is_below = true;
         ReadDocument();
         CompositeLayers(stop);
-        apply_relief(document_, stop, run_, out_, ReliefForm::Opaque, substitute);
+        apply_relief(m_document, stop, m_run, m_out, ReliefForm::Opaque, substitute);
     }
 
-    void CompositeOne(const cruiser& item, const item_options& how)
+    void CompositeOne(const cruiser& item, const ItemOptions& how)
     {
         options.keep_transparency = how.keep_transparency;
-        into_dye_ = how.into_dye;
+        m_into_dye = how.into_dye;
         if (item.type != CruiserType::Group)
             CompositeItem(item, how.own_mask);
         if (how.members)
@@ -76,7 +77,7 @@ private:
     }
 
     // An effect changes what is seen: also the paint that is still wet.
-    void ReadPainted(const picture& from, const document_run& run, uint32_t* out) const
+    void ReadPainted(const picture& from, const DocumentRun& run, uint32_t* out) const
     {
         read_under_run(from.pixels, from, run, out);
         add_wet_paint(from, run, out);
@@ -85,14 +86,14 @@ private:
 
     void ReadDocument()
     {
-        ReadPainted(document_, run_, out_);
+        ReadPainted(m_document, m_run, m_out);
         if (options.opaque_base)
-            set_transparency_bytes(out_, 0xFF, run_.count);
+            set_transparency_bytes(m_out, 0xFF, m_run.count);
     }
 
     void CompositeLayers(const cruiser* stop)
     {
-        cruiser_iterator walk(document_.members, false, true);
+        cruiser_iterator walk(m_document.members, false, true);
         for (const cruiser* item = walk.next(); item && item != stop; item = walk.next())
             if (!item->IsHidden())
                 CompositeItem(*item);
@@ -100,14 +101,14 @@ private:
 
     void CompositeItem(const cruiser& item, bool own_mask = true)
     {
-        const bool masked = own_mask && !is_below_ && item.layer_mask && item.layer_mask->mask_enabled;
+        const bool masked = own_mask && !m_is_below && item.layer_mask && item.layer_mask->mask_enabled;
         if (masked)
-            if (const cruiser* copy = current_masked_copy(document_, const_cast<cruiser&>(item))) {
+            if (const cruiser* copy = current_masked_copy(m_document, const_cast<cruiser&>(item))) {
                 for (; copy; copy = copy->masked_copy)
                     CompositeItem(*copy);
                 return;
             }
-        const document_run::Part part = run_.Inside(BoundsOf(item));
+        const DocumentRun::Part part = m_run.Inside(BoundsOf(item));
         if (part.count == 0)
             return;
         if (item.type == CruiserType::Shape)
@@ -115,12 +116,12 @@ private:
         else if (item.type != CruiserType::Text)
             CompositeLayer(static_cast<const layer&>(item), part, masked);
         else if (IsPrinted(item))
-            draw_shape_or_text(item, run_, out_, Target());
+            draw_shape_or_text(item, m_run, m_out, Target());
     }
 
     DrawingTarget Target() const
     {
-        return into_dye_                   ? DrawingTarget::Dye
+        return m_into_dye                  ? DrawingTarget::Dye
                : options.keep_transparency ? DrawingTarget::Transparent
                                            : DrawingTarget::Opaque;
     }
@@ -136,7 +137,7 @@ private:
         return static_cast<const cruiser*>(substitute.target) == &item ? substitute.area : item.bounds;
     }
 
-    void CompositeShape(const shape& item, const document_run::Part& part)
+    void CompositeShape(const shape& item, const DocumentRun::Part& part)
     {
         if (!IsPrinted(item))
             return;
@@ -145,7 +146,7 @@ private:
                                  (item.rendered || !(item.flags & shape_flag::filled)) &&
                                  (item.rendered_stroke || !(item.flags & shape_flag::stroked));
         if (!is_rendered) {
-            draw_shape_or_text(item, run_, out_, Target());
+            draw_shape_or_text(item, m_run, m_out, Target());
             return;
         }
         for (const picture* rendered : {item.rendered, item.rendered_stroke})
@@ -153,23 +154,23 @@ private:
                 Combine(*rendered, part, ReadPixels(*rendered, part));
     }
 
-    void CompositeLayer(const layer& item, const document_run::Part& part, bool masked)
+    void CompositeLayer(const layer& item, const DocumentRun::Part& part, bool masked)
     {
         uint32_t* pixels = ReadPixels(item, part);
         if (masked)
-            weaken_by_mask(item, run_.From(part), pixels);
+            weaken_by_mask(item, m_run.From(part), pixels);
         Combine(item, part, pixels);
-        met_pixels_ = true;
+        m_met_pixels = true;
     }
 
-    uint32_t* ReadPixels(const picture& from, const document_run::Part& part)
+    uint32_t* ReadPixels(const picture& from, const DocumentRun::Part& part)
     {
-        row_.resize(run_.count);
-        ReadPainted(from, run_.From(part), row_.data());
-        return row_.data();
+        m_row.resize(m_run.count);
+        ReadPainted(from, m_run.From(part), m_row.data());
+        return m_row.data();
     }
 
-    void Combine(const picture& from, const document_run::Part& part, uint32_t* pixels)
+    void Combine(const picture& from, const DocumentRun::Part& part, uint32_t* pixels)
     {
         if (options.keep_transparency) {
             CombineOnClear(static_cast<const layer&>(from), part, pixels);
@@ -178,19 +179,19 @@ private:
         Lay(layer_float_combine_setup(&from, false), part, pixels);
     }
 
-    void CombineOnClear(const layer& from, const document_run::Part& part, uint32_t* pixels)
+    void CombineOnClear(const layer& from, const DocumentRun::Part& part, uint32_t* pixels)
     {
         TakeCoverage(from, pixels, part.count);
-        uint32_t* const out = out_ + part.start;
+        uint32_t* const out = m_out + part.start;
         const bool is_dye = from.composite_method == dye_method;
-        if (is_dye && into_dye_)
+        if (is_dye && m_into_dye)
             lay_dye_on_dye(out, pixels, part.count, from.opacity);
         else if (is_dye)
             lay_dye_on_clear(out, pixels, part.count, from.opacity);
         else if (from.composite_method == normal_method)
             lay_paint_on_clear(out, pixels, part.count, from.opacity);
         else {
-            before_.assign(out, out + part.count);
+            m_before.assign(out, out + part.count);
             Lay(colour_combine_setup(from.composite_method, from.opacity, true), part, pixels);
             if (from.composite_method != dissolve_method)
                 KeepColours(pixels, out);
@@ -210,30 +211,31 @@ private:
     // lies on nothing keeps its colour.
     void KeepColours(const uint32_t* pixels, uint32_t* out) const
     {
-        for (size_t i = 0; i < before_.size(); ++i) {
+        for (size_t i = 0; i < m_before.size(); ++i) {
             if (pixels[i] >> 24 == 0xFF)
-                out[i] = before_[i];
-            else if (out[i] >> 24 != 0xFF && before_[i] >> 24 == 0xFF)
+                out[i] = m_before[i];
+            else if (out[i] >> 24 != 0xFF && m_before[i] >> 24 == 0xFF)
                 out[i] = (out[i] & 0xFF000000) | (pixels[i] & 0xFFFFFF);
         }
     }
 
-    void Lay(const PaintCombiner& combiner, const document_run::Part& part, const uint32_t* pixels)
+    void Lay(const PaintCombiner& combiner, const DocumentRun::Part& part, const uint32_t* pixels)
     {
-        combiner.Lay(out_ + part.start, pixels, part.count, [&](int i) {
+        combiner.Lay(m_out + part.start, pixels, part.count, [&](int i) {
             const int along = part.start + i;
-            return Point{int16_t(run_.v + (run_.vertical ? along : 0)), int16_t(run_.h + (run_.vertical ? 0 : along))};
+            return Point{int16_t(m_run.v + (m_run.vertical ? along : 0)),
+                         int16_t(m_run.h + (m_run.vertical ? 0 : along))};
         });
     }
 
-    canvas& document_;
-    const document_run run_;
-    uint32_t* out_;
-    std::vector<uint32_t> row_;
-    std::vector<uint32_t> before_;
-    bool is_below_ = false;
-    bool into_dye_ = false;
-    bool met_pixels_ = false;
+    canvas& m_document;
+    const DocumentRun m_run;
+    uint32_t* m_out;
+    std::vector<uint32_t> m_row;
+    std::vector<uint32_t> m_before;
+    bool m_is_below = false;
+    bool m_into_dye = false;
+    bool m_met_pixels = false;
 };
 
 void fill_with_background(uint32_t* out, int count)
@@ -242,14 +244,14 @@ void fill_with_background(uint32_t* out, int count)
 }
 
 // The columns of a row that lie inside the document.
-document_run::Part part_inside(const canvas& document, int v, int h, int count)
+DocumentRun::Part part_inside(const canvas& document, int v, int h, int count)
 {
-    return document_run{v, h, count}.Inside(document.Whole());
+    return DocumentRun{v, h, count}.Inside(document.Whole());
 }
 
 } // namespace
 
-void composite_row(canvas* document, int v, int h, int count, uint32_t* out, const row_options& options)
+void composite_row(canvas* document, int v, int h, int count, uint32_t* out, const RowOptions& options)
 {
     RunCompositor run(*document, {v, h, count}, out);
     run.options = options;
@@ -257,7 +259,7 @@ void composite_row(canvas* document, int v, int h, int count, uint32_t* out, con
     run.Composite();
 }
 
-void composite_column(canvas* document, int v, int h, int count, uint32_t* out, const row_options& options)
+void composite_column(canvas* document, int v, int h, int count, uint32_t* out, const RowOptions& options)
 {
     RunCompositor run(*document, {v, h, count, true}, out);
     run.options = options;
@@ -268,7 +270,7 @@ void composite_column(canvas* document, int v, int h, int count, uint32_t* out, 
 void composite_row_clamped(canvas* document, int v, int h, int count, uint32_t* out)
 {
     fill_with_background(out, count);
-    const document_run::Part part = part_inside(*document, v, h, count);
+    const DocumentRun::Part part = part_inside(*document, v, h, count);
     if (part.count > 0)
         composite_row(document, v, h + part.start, part.count, out + part.start);
 }
@@ -284,7 +286,7 @@ void composite_column_below(canvas* document, const picture* stop_layer, int v, 
 }
 
 void composite_item_row(canvas* document, const cruiser& item, int v, int h, int count, uint32_t* row,
-                        const item_options& options)
+                        const ItemOptions& options)
 {
     RunCompositor(*document, {v, h, count}, row).CompositeOne(item, options);
 }
@@ -301,16 +303,16 @@ void composite_rect(canvas* document, uint32_t* out, int rows, int row_pixels, c
 }
 
 void composite_preview_rect(canvas* document, uint32_t* out, int rows, int row_pixels, const Rect& area,
-                            const preview_substitute& substitute)
+                            const PreviewSubstitute& substitute)
 {
     reset_impasto_row_cache();
     const bool takes_part = substitute.target == document || substitute.shown;
-    const run_substitute canvas = {document, substitute.canvas, row_pixels, area};
+    const RunSubstitute canvas = {document, substitute.canvas, row_pixels, area};
     for (int row = 0; row < std::min(rows, rect_height(area)); ++row) {
         const int64_t start = int64_t(row) * row_pixels;
         const int count = std::min(row_pixels, rect_width(area));
         fill_with_background(out + start, count);
-        const document_run::Part part = part_inside(*document, area.top + row, area.left, count);
+        const DocumentRun::Part part = part_inside(*document, area.top + row, area.left, count);
         if (part.count == 0)
             continue;
         RunCompositor run(*document, {area.top + row, area.left + part.start, part.count}, out + start + part.start);

@@ -17,7 +17,7 @@ struct Run {
     int row, column, count;
     bool vertical;
 
-    void Read(const picture_record& source, uint32_t* pixels) const
+    void Read(const PictureRecord& source, uint32_t* pixels) const
     {
         if (vertical)
             source.pixels->pb_get_column_extended(row, column, count, pixels);
@@ -25,7 +25,7 @@ struct Run {
             source.pixels->pb_get_extended(row, column, count, pixels);
     }
 
-    void Write(picture_record& target, const uint32_t* pixels) const
+    void Write(PictureRecord& target, const uint32_t* pixels) const
     {
         if (vertical)
             target.pixels->pb_put_column(row, column, count, pixels);
@@ -34,7 +34,7 @@ struct Run {
     }
 
     // The document's pixels under a layer.
-    Run Under(const picture_place& object) const
+    Run Under(const PicturePlace& object) const
     {
         return {row + object.origin_v, column + object.origin_h, count, vertical};
     }

@@ -7,7 +7,7 @@
 namespace
 {
 
-void draw_item(const cruiser& item, const drawing_buffer& buffer, const drawing_transform& transform, const Rect& clip,
+void draw_item(const cruiser& item, const DrawingBuffer& buffer, const DrawingTransform& transform, const Rect& clip,
                DrawingTarget target)
 {
     if (item.type == CruiserType::Text) {
@@ -28,36 +28,36 @@ bool is_drawing(const cruiser& item)
     return item.type == CruiserType::Shape || item.type == CruiserType::Text;
 }
 
-drawing_transform view_transform(const view_mapping& mapping)
+DrawingTransform view_transform(const ViewMapping& mapping)
 {
     Fixed a, b, c, d;
     int32_t dest_h, dest_v, source_h, source_v;
     mapping.picture_to_window.Get(&a, &b, &c, &d, &dest_h, &dest_v, &source_h, &source_v);
     const double h = -source_h / 65536.0, v = -source_v / 65536.0;
-    drawing_transform transform = {a / 65536.0, b / 65536.0, c / 65536.0, d / 65536.0, 0, 0};
+    DrawingTransform transform = {a / 65536.0, b / 65536.0, c / 65536.0, d / 65536.0, 0, 0};
     transform.tx = transform.a * h + transform.c * v + dest_h / 65536.0;
     transform.ty = transform.b * h + transform.d * v + dest_v / 65536.0;
     return transform;
 }
 
-void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, int step, const view_target& target)
+void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, int step, const ViewTarget& target)
 {
     if (!is_drawing(item) || is_empty_rect(common_rect(moved_rect(item.bounds, moved.h, moved.v), visible)))
         return;
     const Rect& bounds = target.bounds;
     const double scale = 1.0 / step;
-    const drawing_transform to_target = {
-        scale, 0, 0, scale, moved.h * scale - bounds.left, moved.v * scale - bounds.top, moved};
+    const DrawingTransform to_target = {scale, 0, 0, scale, moved.h * scale - bounds.left, moved.v * scale - bounds.top,
+                                        moved};
     draw_item(item, {target.pixels, rect_height(bounds), rect_width(bounds)}, to_target,
               moved_rect(reduced_rect(visible, step), -bounds.left, -bounds.top), DrawingTarget::Opaque);
 }
 
-void draw_shape_or_text(const cruiser& item, const document_run& run, uint32_t* pixels, DrawingTarget target)
+void draw_shape_or_text(const cruiser& item, const DocumentRun& run, uint32_t* pixels, DrawingTarget target)
 {
-    const document_run::Part part = run.Inside(item.bounds);
+    const DocumentRun::Part part = run.Inside(item.bounds);
     if (!is_drawing(item) || part.count == 0)
         return;
-    drawing_transform to_run;
+    DrawingTransform to_run;
     to_run.tx = -run.h;
     to_run.ty = -run.v;
     const Rect bounds = run.Bounds();

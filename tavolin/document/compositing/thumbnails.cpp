@@ -81,70 +81,70 @@ protected:
 class CLayerThumbnail : public CThumbnail
 {
 public:
-    explicit CLayerThumbnail(const picture& subject) : subject(subject) {}
+    explicit CLayerThumbnail(const picture& subject) : m_subject(subject) {}
 
 protected:
     void GetRow(canvas&, int row, int count, uint32_t* pixels) const override
     {
-        const document_run run = {row, 0, count};
-        const document_run::Part part = run.Inside(subject.bounds);
+        const DocumentRun run = {row, 0, count};
+        const DocumentRun::Part part = run.Inside(m_subject.bounds);
         if (part.count > 0)
-            read_painted_run(subject, run.From(part), pixels + part.start);
+            read_painted_run(m_subject, run.From(part), pixels + part.start);
     }
 
 private:
-    const picture& subject;
+    const picture& m_subject;
 };
 
 // Shapes and texts
 class CDrawnThumbnail : public CThumbnail
 {
 public:
-    explicit CDrawnThumbnail(const cruiser& subject) : subject(subject) {}
+    explicit CDrawnThumbnail(const cruiser& subject) : m_subject(subject) {}
 
 protected:
     void GetRow(canvas&, int row, int count, uint32_t* pixels) const override
     {
-        draw_shape_or_text(subject, document_run{row, 0, count}, pixels, DrawingTarget::Transparent);
+        draw_shape_or_text(m_subject, DocumentRun{row, 0, count}, pixels, DrawingTarget::Transparent);
     }
 
 private:
-    const cruiser& subject;
+    const cruiser& m_subject;
 };
 
 class CUserMaskThumbnail : public CThumbnail
 {
 public:
-    explicit CUserMaskThumbnail(const mask_channel& subject) : subject(subject) {}
+    explicit CUserMaskThumbnail(const mask_channel& subject) : m_subject(subject) {}
 
 protected:
     void GetRow(canvas&, int row, int count, uint32_t* pixels) const override
     {
         std::vector<uint8_t> values(size_t(count), 0);
-        channel_get_mask_packed(&subject, row, 0, count, values.data());
+        channel_get_mask_packed(&m_subject, row, 0, count, values.data());
         show_values(values.data(), count, pixels);
     }
 
 private:
-    const mask_channel& subject;
+    const mask_channel& m_subject;
 };
 
 class CLayerMaskThumbnail : public CThumbnail
 {
 public:
-    explicit CLayerMaskThumbnail(const layer_mask_channel& subject) : subject(subject) {}
+    explicit CLayerMaskThumbnail(const layer_mask_channel& subject) : m_subject(subject) {}
 
 protected:
     void GetRow(canvas&, int row, int count, uint32_t* pixels) const override
     {
         std::vector<uint8_t> values(size_t(count), 0);
         const Rect run = {int16_t(row), 0, int16_t(row + 1), int16_t(count)};
-        read_layer_mask_block(subject, run, values.data());
+        read_layer_mask_block(m_subject, run, values.data());
         show_values(values.data(), count, pixels);
     }
 
 private:
-    const layer_mask_channel& subject;
+    const layer_mask_channel& m_subject;
 };
 
 } // namespace
@@ -152,9 +152,9 @@ private:
 const NativeBitmap* CThumbnail::GetPicture(int16_t size, canvas& document)
 {
     constexpr uint32_t clear = 0xFF000000;
-    if (finished && made_for == size)
-        return finished.get();
-    finished.reset();
+    if (m_finished && m_made_for == size)
+        return m_finished.get();
+    m_finished.reset();
     const int height = document.height, width = document.width;
     if (size <= 0 || height <= 0 || width <= 0)
         return nullptr;
@@ -177,9 +177,9 @@ const NativeBitmap* CThumbnail::GetPicture(int16_t size, canvas& document)
             made->Row(row)[column] = 0xFF000000 | sums[size_t(column)].Over(checkerboard(row, column));
     }
     translate_for_screen(document, {made->Row(0), size_t(rows) * size_t(columns)});
-    finished = std::move(made);
-    made_for = size;
-    return finished.get();
+    m_finished = std::move(made);
+    m_made_for = size;
+    return m_finished.get();
 }
 
 std::unique_ptr<CThumbnail> new_canvas_thumbnail()

@@ -29,8 +29,8 @@ protected:
     virtual void GetRow(canvas& document, int row, int count, uint32_t* pixels) const = 0;
 
 private:
-    std::unique_ptr<NativeBitmap> finished;
-    int16_t made_for = 0;
+    std::unique_ptr<NativeBitmap> m_finished;
+    int16_t m_made_for = 0;
 };
 
 std::unique_ptr<CThumbnail> new_canvas_thumbnail();                     // the document's own pixels

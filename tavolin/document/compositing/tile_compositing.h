@@ -29,7 +29,7 @@ enum class ViewMode {
 };
 
 // A rectangle of a window in memory.
-struct view_target {
+struct ViewTarget {
     uint32_t* pixels = nullptr;
     Rect bounds = {}; // window coordinates; the rows are as wide
 
@@ -40,40 +40,40 @@ struct view_target {
 };
 
 // Where in the document they do; the rest of it shows as it is.
-struct preview_place {
+struct PreviewPlace {
     const canvas* document = nullptr;
     Rect area = {0, 0, 32767, 32767};
     bool in_selection = false; // only as far as the pixels of the area are selected
 };
-preview_place& effect_preview_place();
+PreviewPlace& effect_preview_place();
 uint32_t previewed_pixel(uint32_t pixel, uint32_t kept); // 255: stays as it is
 
 inline constexpr uint32_t checkerboard_colours[] = {0x00CCCCCC, 0x00FFFFFF};
 uint32_t checkerboard_at(int h, int v); // of the window
 
-struct view_piece {
+struct ViewPiece {
     ViewMode mode = ViewMode::Copy;
     Rect area = {};       // the part of the window to draw
     Rect clip = {};       // the picture pixels to show, all in the tile
     Point corner = {};    // the picture position of the tile's first pixel
-    tile_pixels pixels;   // colours or depth
-    tile_pixels second;   // of DepthCombine: the layer's pixels; may be missing
-    tile_values values;   // of mask modes, and what weakens a layer's pixels and relief; may be missing
-    tile_values kept;     // of preview modes: 255 where the effect changes nothing; may be missing
-    relief_weight weight; // of DepthCombine
+    SampledPixels pixels; // colours or depth
+    SampledPixels second; // of DepthCombine: the layer's pixels; may be missing
+    SampledValues values; // of mask modes, and what weakens a layer's pixels and relief; may be missing
+    SampledValues kept;   // of preview modes: 255 where the effect changes nothing; may be missing
+    ReliefWeight weight;  // of DepthCombine
     const PaintCombiner* combiner = nullptr; // of the others that combine
     uint32_t tint = 0;                       // 0x00RRGGBB
     uint16_t tint_weight = 0;
 };
 
-void composite_view_rect(const view_piece& piece, const view_scan& scan, const view_target& target);
+void composite_view_rect(const ViewPiece& piece, const ViewScan& scan, const ViewTarget& target);
 
 // Shades the colours of a part of the window by depth that lies in memory, `corner` being its first picture pixel.
-struct view_relief {
+struct ViewRelief {
     Rect area = {};
     Rect clip = {};
     Point corner = {};
-    tile_pixels depth;
+    SampledPixels depth;
     CEmap* map = nullptr;
 };
-void composite_view_relief(const view_relief& relief, const view_scan& scan, const view_target& target);
+void composite_view_relief(const ViewRelief& relief, const ViewScan& scan, const ViewTarget& target);

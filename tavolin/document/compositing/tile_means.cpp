@@ -51,11 +51,11 @@ std::array<KeptMeans, shelves>& all_kept_means()
 } // namespace
 
 TileMeans::TileMeans(const TileShares& shares, const Form& form)
-    : shares_(shares),
-      form_(form),
-      period_(ITileControl::BeginPeriod()),
-      states_(std::make_unique<std::atomic<uint8_t>[]>(size_t(form.SquaresDown()))),
-      means_(std::make_unique_for_overwrite<uint32_t[]>(Bytes() / sizeof(uint32_t)))
+    : m_shares(shares),
+      m_form(form),
+      m_period(ITileControl::BeginPeriod()),
+      m_states(std::make_unique<std::atomic<uint8_t>[]>(size_t(form.SquaresDown()))),
+      m_means(std::make_unique_for_overwrite<uint32_t[]>(Bytes() / sizeof(uint32_t)))
 {
 }
 

@@ -64,41 +64,41 @@ public:
 
     TileMeans(const TileShares& shares, const Form& form);
 
-    const Form& form() const { return form_; }
+    const Form& form() const { return m_form; }
 
     // A row of means, one for each square; null while there is none. Then `make(row of means)` may fill it, unless
     // another thread does so already.
     const uint32_t* Row(int row) const
     {
-        return states_[row].load(std::memory_order_acquire) == made ? MeansOf(row) : nullptr;
+        return m_states[row].load(std::memory_order_acquire) == made ? MeansOf(row) : nullptr;
     }
     template <class Make>
     const uint32_t* MakeRow(int row, const Make& make)
     {
         uint8_t state = missing;
-        if (!states_[row].compare_exchange_strong(state, in_work, std::memory_order_acquire))
+        if (!m_states[row].compare_exchange_strong(state, in_work, std::memory_order_acquire))
             return state == made ? MeansOf(row) : nullptr;
         make(MeansOf(row));
-        states_[row].store(made, std::memory_order_release);
+        m_states[row].store(made, std::memory_order_release);
         return MeansOf(row);
     }
 
     bool Holds(const TileShares& shares, const Form& form) const
     {
-        return form_ == form && shares_ == shares && std::ranges::none_of(shares, [this](const TileShare& share) {
-                   return share.pixels.HaveChangedSince(period_);
+        return m_form == form && m_shares == shares && std::ranges::none_of(shares, [this](const TileShare& share) {
+                   return share.pixels.HaveChangedSince(m_period);
                });
     }
-    size_t Bytes() const { return size_t(form_.SquaresDown()) * size_t(form_.SquaresAcross()) * sizeof(uint32_t); }
+    size_t Bytes() const { return size_t(m_form.SquaresDown()) * size_t(m_form.SquaresAcross()) * sizeof(uint32_t); }
 
 private:
     enum State : uint8_t { missing, in_work, made };
 
-    uint32_t* MeansOf(int row) const { return &means_[size_t(row) * size_t(form_.SquaresAcross())]; }
+    uint32_t* MeansOf(int row) const { return &m_means[size_t(row) * size_t(m_form.SquaresAcross())]; }
 
-    const TileShares shares_;
-    const Form form_;
-    const uint64_t period_; // in which the means began to be made
-    std::unique_ptr<std::atomic<uint8_t>[]> states_;
-    std::unique_ptr<uint32_t[]> means_;
+    const TileShares m_shares;
+    const Form m_form;
+    const uint64_t m_period; // in which the means began to be made
+    std::unique_ptr<std::atomic<uint8_t>[]> m_states;
+    std::unique_ptr<uint32_t[]> m_means;
 };

@@ -20,13 +20,13 @@ int tile_of(int position)
 }
 
 // Partly drawn tiles must look as they do when drawn whole.
-Rect sampled_part(const tile_piece& piece, Fixed zoom)
+Rect sampled_part(const TilePiece& piece, Fixed zoom)
 {
     const ViewSampler sampler(zoom, averaged_zoomed_out_views());
     return sampler.MixesPixels() ? common_rect(widened_rect(piece.clip, sampler.side()), piece.tile) : piece.clip;
 }
 
-void add_pieces(std::vector<tile_piece>& pieces, tile_piece piece, const view_band& band)
+void add_pieces(std::vector<TilePiece>& pieces, TilePiece piece, const ViewBand& band)
 {
     Rect area = view_picture_rect_to_window_rect(*band.mapping, piece.clip);
     area = widened_rect(area, 1);
@@ -43,14 +43,14 @@ void add_pieces(std::vector<tile_piece>& pieces, tile_piece piece, const view_ba
 
 } // namespace
 
-std::vector<tile_piece> pieces_of(const Rect& shown, Point origin, const view_band& band)
+std::vector<TilePiece> pieces_of(const Rect& shown, Point origin, const ViewBand& band)
 {
-    std::vector<tile_piece> pieces;
+    std::vector<TilePiece> pieces;
     if (is_empty_rect(shown))
         return pieces;
     for (int row = tile_of(shown.top - origin.v); row <= tile_of(shown.bottom - 1 - origin.v); ++row)
         for (int column = tile_of(shown.left - origin.h); column <= tile_of(shown.right - 1 - origin.h); ++column) {
-            tile_piece piece;
+            TilePiece piece;
             piece.column = column;
             piece.row = row;
             piece.tile =
@@ -62,9 +62,9 @@ std::vector<tile_piece> pieces_of(const Rect& shown, Point origin, const view_ba
     return pieces;
 }
 
-view_piece piece_to_draw(const tile_piece& from, ViewMode mode)
+ViewPiece piece_to_draw(const TilePiece& from, ViewMode mode)
 {
-    view_piece piece;
+    ViewPiece piece;
     piece.mode = mode;
     piece.area = from.area;
     piece.clip = from.clip;
@@ -72,27 +72,27 @@ view_piece piece_to_draw(const tile_piece& from, ViewMode mode)
     return piece;
 }
 
-tile_values layer_mask_values(const layer_mask_channel& mask, const Rect& tile)
+SampledValues layer_mask_values(const layer_mask_channel& mask, const Rect& tile)
 {
     thread_local std::vector<uint8_t> values(tile_words);
     read_layer_mask_block(mask, tile, values.data());
     return {values.data(), tile_size};
 }
 
-TilePixels::TilePixels(const picture_database& handle, const tile_piece& piece)
+TilePixels::TilePixels(const picture_database& handle, const TilePiece& piece)
 {
     const IPictureDatabase& database = *database_ref_get(handle);
     if (piece.column < 0 || piece.row < 0 || piece.column >= database.GetXTiles() || piece.row >= database.GetYTiles())
         return;
     const ITileControl* control = database.GetTileControl(piece.row * database.GetXTiles() + piece.column);
     if (control->IsConstant()) {
-        std::ranges::fill(constant_row_, control->GetConstValue());
-        pixels_ = {constant_row_, 0};
+        std::ranges::fill(m_constant_row, control->GetConstValue());
+        m_pixels = {m_constant_row, 0};
         return;
     }
-    tile_ = LockedTile(database, piece.column, piece.row, false);
-    if (tile_)
-        pixels_ = {tile_->GetData(), tile_size};
+    m_tile = LockedTile(database, piece.column, piece.row, false);
+    if (m_tile)
+        m_pixels = {m_tile->GetData(), tile_size};
 }
 
 TileCells cells_below(const picture_database& handle, Point origin, const Rect& tile)
@@ -121,10 +121,10 @@ bool is_clear_below(const picture_database& database, const TileCells& below)
            });
 }
 
-int64_t window_pixels(const std::vector<tile_piece>& pieces)
+int64_t window_pixels(const std::vector<TilePiece>& pieces)
 {
     int64_t pixels = 0;
-    for (const tile_piece& piece : pieces)
+    for (const TilePiece& piece : pieces)
         pixels += int64_t(rect_height(piece.area)) * rect_width(piece.area);
     return pixels;
 }

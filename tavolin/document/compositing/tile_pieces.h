@@ -14,7 +14,7 @@ struct layer_mask_channel;
 
 // How a pass divides its work: each piece is what one tile shows in a few rows of the window.
 
-struct tile_piece {
+struct TilePiece {
     int column = 0, row = 0;          // of the tile
     Rect tile = {};                   // its place in the document
     Rect clip = {};                   // the part of it to show
@@ -24,15 +24,15 @@ struct tile_piece {
 };
 
 // The pieces of a grid of tiles that begins at `origin` of the document, as far as they show `shown`.
-std::vector<tile_piece> pieces_of(const Rect& shown, Point origin, const view_band& band);
+std::vector<TilePiece> pieces_of(const Rect& shown, Point origin, const ViewBand& band);
 
 // What draws a piece, still without a source.
-view_piece piece_to_draw(const tile_piece& from, ViewMode mode);
+ViewPiece piece_to_draw(const TilePiece& from, ViewMode mode);
 
 // What a mask lets through of a tile, in a block of the thread's own.
-tile_values layer_mask_values(const layer_mask_channel& mask, const Rect& tile);
+SampledValues layer_mask_values(const layer_mask_channel& mask, const Rect& tile);
 
-int64_t window_pixels(const std::vector<tile_piece>& pieces);
+int64_t window_pixels(const std::vector<TilePiece>& pieces);
 
 // Runs on all threads, in any order. What a few dabs have changed is done sooner than a team of threads would be awake:
 // `pixels` tells how many there are to read or to draw.
@@ -54,7 +54,7 @@ void share_work(size_t count, int64_t pixels, Work&& work)
 
 // No two pieces draw the same pixel.
 template <class Draw>
-void draw_pieces(const std::vector<tile_piece>& pieces, Draw&& draw)
+void draw_pieces(const std::vector<TilePiece>& pieces, Draw&& draw)
 {
     share_work(pieces.size(), window_pixels(pieces), [&](size_t i) { draw(pieces[i]); });
 }
@@ -68,17 +68,17 @@ bool is_clear_below(const picture_database& database, const TileCells& cells);
 class TilePixels
 {
 public:
-    TilePixels(const picture_database& database, const tile_piece& piece);
+    TilePixels(const picture_database& database, const TilePiece& piece);
     TilePixels(const TilePixels&) = delete;
     TilePixels& operator=(const TilePixels&) = delete;
 
-    explicit operator bool() const { return pixels_.pixels != nullptr; }
-    const tile_pixels& get() const { return pixels_; }
-    bool IsConstant() const { return pixels_.stride == 0; }
-    uint32_t ConstantValue() const { return pixels_.pixels[0]; }
+    explicit operator bool() const { return m_pixels.pixels != nullptr; }
+    const SampledPixels& get() const { return m_pixels; }
+    bool IsConstant() const { return m_pixels.stride == 0; }
+    uint32_t ConstantValue() const { return m_pixels.pixels[0]; }
 
 private:
-    LockedTile tile_;
-    uint32_t constant_row_[tile_size];
-    tile_pixels pixels_;
+    LockedTile m_tile;
+    uint32_t m_constant_row[tile_size];
+    SampledPixels m_pixels;
 };

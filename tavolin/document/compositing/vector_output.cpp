@@ -87,7 +87,7 @@ bool layer_blends_with_below(const cruiser& object)
     }
     case CruiserType::Text: {
         const text_block* const text = static_cast<const text_cruiser&>(object).text;
-        const auto shines = [](const text_effect& part) {
+        const auto shines = [](const TextEffect& part) {
             return part.opacity < 1 || !is_normal_method(part.composite_method);
         };
         return text && (shines(text->style.fill) || (has_shadow(*text) && shines(text->style.shadow)));

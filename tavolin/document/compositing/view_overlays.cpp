@@ -22,9 +22,9 @@ class OverlayLines
 {
 public:
     OverlayLines(const canvas& document, uint32_t* pixels, const Rect& area)
-        : mapping_(document.view_state.mapping),
-          window_(widened_rect(document.view_state.content_rect, 4)),
-          drawer_(pixels, area)
+        : m_mapping(document.view_state.mapping),
+          m_window(widened_rect(document.view_state.content_rect, 4)),
+          m_drawer(pixels, area)
     {
     }
 
@@ -41,7 +41,7 @@ public:
         }
         AddSegment(a, b);
     }
-    void Draw(uint32_t colour, uint16_t opacity = 0xFFFF) { drawer_.Draw(colour, opacity); }
+    void Draw(uint32_t colour, uint16_t opacity = 0xFFFF) { m_drawer.Draw(colour, opacity); }
 
 private:
     static bool IsUpright(const PlanePoint& a, const PlanePoint& b) { return std::abs(a.x - b.x) < 0.01; }
@@ -51,25 +51,25 @@ private:
     void AddSegment(PlanePoint a, PlanePoint b)
     {
         constexpr double rounding = 1.0 / 1024;
-        if (!cut_segment(a, b, window_))
+        if (!cut_segment(a, b, m_window))
             return;
         if (IsUpright(a, b))
             a.x = b.x = std::floor(a.x + rounding);
         if (IsLevel(a, b))
             a.y = b.y = std::floor(a.y + rounding);
-        drawer_.Add(a.x, a.y, b.x, b.y);
+        m_drawer.Add(a.x, a.y, b.x, b.y);
     }
 
     PlanePoint ToWindow(PlanePoint point) const
     {
         double place[2] = {point.x * 65536, point.y * 65536};
-        mapping_.picture_to_window.MapRealPoint(place);
+        m_mapping.picture_to_window.MapRealPoint(place);
         return {place[0] / 65536, place[1] / 65536};
     }
 
-    const view_mapping& mapping_;
-    const Rect window_;
-    SegmentDrawer drawer_;
+    const ViewMapping& m_mapping;
+    const Rect m_window;
+    SegmentDrawer m_drawer;
 };
 
 double first_line(double from, double offset, double spacing)
@@ -102,34 +102,34 @@ class PerspectiveLines
 {
 public:
     PerspectiveLines(const PerspectiveGrid& grid, const canvas& document, const Rect& shown, OverlayLines& lines)
-        : grid_(grid),
-          shown_(shown),
-          lines_(lines),
-          size_(std::max<int>(grid.size, 1)),
-          half_width_(document.width / 2),
-          width_(document.width),
-          columns_(3 * (document.width / size_)),
-          steps_(DepthSteps(document.height / size_))
+        : m_grid(grid),
+          m_shown(shown),
+          m_lines(lines),
+          m_size(std::max<int>(grid.size, 1)),
+          m_half_width(document.width / 2),
+          m_width(document.width),
+          m_columns(3 * (document.width / m_size)),
+          m_steps(DepthSteps(document.height / m_size))
     {
     }
 
     void Draw() const
     {
-        const double horizon = grid_.vanishing_v, base = grid_.corner_v;
-        lines_.Add({double(shown_.left), horizon}, {double(shown_.right), horizon});
-        const bool has_planes = columns_ > 0 && steps_ > 0 && half_width_ > 0;
-        if (grid_.horizontal_plane && has_planes)
+        const double horizon = m_grid.vanishing_v, base = m_grid.corner_v;
+        m_lines.Add({double(m_shown.left), horizon}, {double(m_shown.right), horizon});
+        const bool has_planes = m_columns > 0 && m_steps > 0 && m_half_width > 0;
+        if (m_grid.horizontal_plane && has_planes)
             AddHorizontalPlane();
-        else if (!grid_.horizontal_plane)
-            lines_.Add({double(shown_.left), base}, {double(shown_.right), base});
-        lines_.Draw(grid_.horizontal_color);
+        else if (!m_grid.horizontal_plane)
+            m_lines.Add({double(m_shown.left), base}, {double(m_shown.right), base});
+        m_lines.Draw(m_grid.horizontal_color);
 
         constexpr int mark = 10;
-        lines_.Add({double(grid_.vanishing_h), horizon},
-                   {double(grid_.vanishing_h), horizon + (base < horizon ? mark : -mark)});
-        if (grid_.vertical_plane && has_planes)
+        m_lines.Add({double(m_grid.vanishing_h), horizon},
+                    {double(m_grid.vanishing_h), horizon + (base < horizon ? mark : -mark)});
+        if (m_grid.vertical_plane && has_planes)
             AddVerticalPlane();
-        lines_.Draw(grid_.vertical_color);
+        m_lines.Draw(m_grid.vertical_color);
     }
 
 private:
@@ -137,49 +137,51 @@ private:
 
     PlanePoint InDepth(PlanePoint near, int step) const
     {
-        const double left = half_width_ / (half_width_ + double(size_) * step); // of the way from the vanishing point
-        const PlanePoint vanishing = {double(grid_.vanishing_h), double(grid_.vanishing_v)};
+        const double left =
+            m_half_width / (m_half_width + double(m_size) * step); // of the way from the vanishing point
+        const PlanePoint vanishing = {double(m_grid.vanishing_h), double(m_grid.vanishing_v)};
         return vanishing + (near - vanishing) * left;
     }
 
     void AddHorizontalPlane() const
     {
-        const double first = (width_ - size_) / 2.0 - double(columns_) * size_;
-        const double last = first + 2.0 * columns_ * size_;
-        for (int step = 0; step < steps_; ++step)
-            lines_.Add(InDepth({first, double(grid_.corner_v)}, step), InDepth({last, double(grid_.corner_v)}, step));
-        lines_.Draw(grid_.horizontal_color);
-        for (int column = 0; column <= 2 * columns_; ++column)
-            AddReceding({first + double(column) * size_, double(grid_.corner_v)});
+        const double first = (m_width - m_size) / 2.0 - double(m_columns) * m_size;
+        const double last = first + 2.0 * m_columns * m_size;
+        for (int step = 0; step < m_steps; ++step)
+            m_lines.Add(InDepth({first, double(m_grid.corner_v)}, step),
+                        InDepth({last, double(m_grid.corner_v)}, step));
+        m_lines.Draw(m_grid.horizontal_color);
+        for (int column = 0; column <= 2 * m_columns; ++column)
+            AddReceding({first + double(column) * m_size, double(m_grid.corner_v)});
     }
 
     void AddVerticalPlane() const
     {
-        const int up = grid_.corner_v >= grid_.vanishing_v ? -size_ : size_;
-        const double foot = grid_.corner_v, top = foot + double(columns_) * up;
-        for (int step = 0; step < steps_; ++step)
-            lines_.Add(InDepth({double(grid_.corner_h), foot}, step), InDepth({double(grid_.corner_h), top}, step));
-        lines_.Draw(grid_.vertical_color);
-        for (int row = 0; row <= columns_; ++row)
-            AddReceding({double(grid_.corner_h), foot + double(row) * up});
+        const int up = m_grid.corner_v >= m_grid.vanishing_v ? -m_size : m_size;
+        const double foot = m_grid.corner_v, top = foot + double(m_columns) * up;
+        for (int step = 0; step < m_steps; ++step)
+            m_lines.Add(InDepth({double(m_grid.corner_h), foot}, step), InDepth({double(m_grid.corner_h), top}, step));
+        m_lines.Draw(m_grid.vertical_color);
+        for (int row = 0; row <= m_columns; ++row)
+            AddReceding({double(m_grid.corner_h), foot + double(row) * up});
     }
 
-    void AddReceding(PlanePoint near) const { lines_.Add(near, InDepth(near, steps_ - 1)); }
+    void AddReceding(PlanePoint near) const { m_lines.Add(near, InDepth(near, m_steps - 1)); }
 
-    const PerspectiveGrid& grid_;
-    const Rect& shown_;
-    OverlayLines& lines_;
-    const int size_;
-    const double half_width_;
-    const int width_;
-    const int columns_;
-    const int steps_;
+    const PerspectiveGrid& m_grid;
+    const Rect& m_shown;
+    OverlayLines& m_lines;
+    const int m_size;
+    const double m_half_width;
+    const int m_width;
+    const int m_columns;
+    const int m_steps;
 };
 
 void draw_canvas_grid(const canvas& document, uint32_t* pixels, const Rect& area)
 {
     constexpr int line_reach = 2;
-    const view_mapping& mapping = document.view_state.mapping;
+    const ViewMapping& mapping = document.view_state.mapping;
     OverlayLines lines(document, pixels, area);
     if (current_grid().perspective) {
         constexpr int beyond = 8; // ends of lines must not be scrolled into the view

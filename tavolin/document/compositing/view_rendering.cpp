@@ -83,7 +83,7 @@ void mix_tracing(uint32_t* pixels, const uint32_t* traced, size_t count, float o
 
 void draw_band(canvas& document, const Rect& area, RgnHandle update_region, std::vector<Rect>* coarse_parts)
 {
-    view_band band;
+    ViewBand band;
     band.target = {view_buffer(), area};
     band.mapping = &document.view_state.mapping;
     band.zoom = document.view_state.zoom;
@@ -96,7 +96,7 @@ void draw_band(canvas& document, const Rect& area, RgnHandle update_region, std:
     composite_color_pass(document, band);
 
     if (traced) {
-        view_band tracing = band;
+        ViewBand tracing = band;
         tracing.target.pixels = second_view_buffer();
         composite_color_pass(*traced, tracing);
         mix_tracing(band.target.pixels, tracing.target.pixels, size_t(rect_width(area)) * rect_height(area),
@@ -192,7 +192,7 @@ bool canvas_render_rect(canvas* document, const Rect* picture_rect, RgnHandle up
     return document && document->view && render_view_rect(document->view, picture_rect, update_region);
 }
 
-void invalidate_picture_rect(picture_record* target, const Rect* rect)
+void invalidate_picture_rect(PictureRecord* target, const Rect* rect)
 {
     auto& document = static_cast<canvas&>(*target);
     const Rect area = rect ? *rect : document.Whole();

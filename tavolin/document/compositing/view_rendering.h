@@ -28,8 +28,8 @@ void invalidate_in_view(canvas& document, const Rect& area);
 bool& averaged_zoomed_out_views();
 
 // Colours and mask values as an effect that is being set up would leave them.
-struct preview_tables {
+struct PreviewTables {
     uint8_t red[256], green[256], blue[256], mask[256];
     bool active = false; // else all four are the identity
 };
-preview_tables& effect_preview_tables();
+PreviewTables& effect_preview_tables();

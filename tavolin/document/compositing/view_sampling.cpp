@@ -58,21 +58,21 @@ ViewSampler::ViewSampler(Fixed zoom, bool averaged)
     // At least as far from each other as the positions that are shown: of squares that were left out, thin lines would
     // get gaps.
     constexpr double nearly = 0.00125;
-    distance_ = int(std::ceil((std::min(reduction, double(longest_side)) - nearly) * parts_of_pixel));
-    side_ = (distance_ + parts_of_pixel - 1) / parts_of_pixel;
-    squares_per_pixel_ = rounded_up_quotient(one * parts_of_pixel, uint64_t(distance_));
+    m_distance = int(std::ceil((std::min(reduction, double(longest_side)) - nearly) * parts_of_pixel));
+    m_side = (m_distance + parts_of_pixel - 1) / parts_of_pixel;
+    m_squares_per_pixel = rounded_up_quotient(one * parts_of_pixel, uint64_t(m_distance));
 }
 
-std::optional<TileMeans::Form> ViewSampler::KeptForm(const view_scan& scan, int rows, int columns) const
+std::optional<TileMeans::Form> ViewSampler::KeptForm(const ViewScan& scan, int rows, int columns) const
 {
     constexpr int least_distance = 2 * parts_of_pixel; // else they are nearly as many as the pixels
     const bool is_level = scan.across_y == 0 && scan.across_x > 0;
-    if (!is_level || distance_ < least_distance || rows < side_ || columns < side_)
+    if (!is_level || m_distance < least_distance || rows < m_side || columns < m_side)
         return {};
-    return TileMeans::Form{side_, distance_, rows, columns};
+    return TileMeans::Form{m_side, m_distance, rows, columns};
 }
 
-bool ViewSampler::AreKept(const TileMeans& means, const view_scan& scan, const Rect& area, const Rect& clip) const
+bool ViewSampler::AreKept(const TileMeans& means, const ViewScan& scan, const Rect& area, const Rect& clip) const
 {
     for (int v = area.top; v < area.bottom; ++v) {
         const int64_t y = scan.Y(0, v);
@@ -83,7 +83,7 @@ bool ViewSampler::AreKept(const TileMeans& means, const view_scan& scan, const R
 }
 
 // Squares are the same in every redraw. False: they are few, and nobody has looked at them yet.
-bool ViewSampler::ReadKeptMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
+bool ViewSampler::ReadKeptMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                                 uint32_t* out) const
 {
     const int row = KeptRowAt(y, *tile.means), across = tile.means->form().SquaresAcross();
@@ -92,29 +92,29 @@ bool ViewSampler::ReadKeptMeans(const tile_pixels& tile, const view_scan& scan, 
         return false;
     if (!means)
         means = tile.means->MakeRow(row, [&](uint32_t* made) {
-            view_scan squares;
-            squares.across_x = distance_ * (0x10000 / parts_of_pixel);
+            ViewScan squares;
+            squares.across_x = m_distance * (0x10000 / parts_of_pixel);
             MakeMeans(tile, squares, 0, y, across, made);
         });
     if (!means)
         return false;
-    uint64_t scaled = uint64_t(x) * squares_per_pixel_;
-    for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * squares_per_pixel_)
+    uint64_t scaled = uint64_t(x) * m_squares_per_pixel;
+    for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * m_squares_per_pixel)
         out[i] = means[std::min(int(scaled >> 48), across - 1)];
     return true;
 }
 
 // A row of squares, from left to right: what they share is added up once.
-void ViewSampler::MakeMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
+void ViewSampler::MakeMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                             uint32_t* out) const
 {
     if (count <= 0)
         return;
     int columns[longest_run];
-    uint64_t scaled = uint64_t(x) * squares_per_pixel_;
-    for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * squares_per_pixel_)
+    uint64_t scaled = uint64_t(x) * m_squares_per_pixel;
+    for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * m_squares_per_pixel)
         columns[i] = SquareOf(scaled, tile.columns);
-    const int high = std::min(side_, tile.rows), wide = std::min(side_, tile.columns);
+    const int high = std::min(m_side, tile.rows), wide = std::min(m_side, tile.columns);
     const int left = columns[0], width = columns[count - 1] - left + wide;
     uint32_t red_blue[tile_size + longest_side], green[tile_size + longest_side];
     add_columns(tile.pixels + SquareAt(y, tile.rows) * tile.stride + left, tile.stride, high, width, red_blue, green);
@@ -133,10 +133,10 @@ void ViewSampler::MakeMeans(const tile_pixels& tile, const view_scan& scan, int6
 }
 
 // Squares that lie anywhere.
-void ViewSampler::ReadTurnedMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
+void ViewSampler::ReadTurnedMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                                   uint32_t* out) const
 {
-    const int high = std::min(side_, tile.rows), wide = std::min(side_, tile.columns);
+    const int high = std::min(m_side, tile.rows), wide = std::min(m_side, tile.columns);
     uint32_t red_blue[longest_run], green[longest_run];
     for (int i = 0; i < count; ++i, x += scan.across_x, y += scan.across_y) {
         const uint32_t* row = tile.pixels + SquareAt(y, tile.rows) * tile.stride + SquareAt(x, tile.columns);
@@ -152,26 +152,26 @@ void ViewSampler::ReadTurnedMeans(const tile_pixels& tile, const view_scan& scan
     take_means(red_blue, green, high * wide, count, out);
 }
 
-const uint32_t* ViewSampler::Direct(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y) const
+const uint32_t* ViewSampler::Direct(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y) const
 {
-    const bool one_by_one = side_ == 1 && scan.across_x == 0x10000 && scan.across_y == 0;
+    const bool one_by_one = m_side == 1 && scan.across_x == 0x10000 && scan.across_y == 0;
     return one_by_one ? tile.pixels + (y >> 16) * tile.stride + (x >> 16) : nullptr;
 }
 
-void ViewSampler::Read(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
+void ViewSampler::Read(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                        uint32_t* out) const
 {
     if (const uint32_t* pixels = Direct(tile, scan, x, y)) {
         std::memcpy(out, pixels, count * sizeof *out);
         return;
     }
-    if (side_ == 1 && scan.across_y == 0) {
+    if (m_side == 1 && scan.across_y == 0) {
         const uint32_t* row = tile.pixels + (y >> 16) * tile.stride;
         for (int i = 0; i < count; ++i, x += scan.across_x)
             out[i] = row[x >> 16];
         return;
     }
-    if (side_ == 1) {
+    if (m_side == 1) {
         for (int i = 0; i < count; ++i, x += scan.across_x, y += scan.across_y)
             out[i] = tile.pixels[(y >> 16) * tile.stride + (x >> 16)];
         return;
@@ -182,7 +182,7 @@ void ViewSampler::Read(const tile_pixels& tile, const view_scan& scan, int64_t x
         MakeMeans(tile, scan, x, y, count, out);
 }
 
-void read_values(const tile_values& tile, const view_scan& scan, int64_t x, int64_t y, int count, uint8_t* out)
+void read_values(const SampledValues& tile, const ViewScan& scan, int64_t x, int64_t y, int count, uint8_t* out)
 {
     for (int i = 0; i < count; ++i, x += scan.across_x, y += scan.across_y)
         out[i] = tile.values[(y >> 16) * tile.stride + (x >> 16)];

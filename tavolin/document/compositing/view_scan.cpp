@@ -34,7 +34,7 @@ void keep_inside(int64_t& first, int64_t& end, int64_t start, int64_t step, int6
 
 } // namespace
 
-view_scan::view_scan(const FixedAffineMap& window_to_picture, Fixed view_zoom) : zoom(view_zoom)
+ViewScan::ViewScan(const FixedAffineMap& window_to_picture, Fixed view_zoom) : zoom(view_zoom)
 {
     int32_t picture_h, picture_v, window_h, window_v;
     window_to_picture.Get(&across_x, &across_y, &down_x, &down_y, &picture_h, &picture_v, &window_h, &window_v);
@@ -53,18 +53,18 @@ view_scan::view_scan(const FixedAffineMap& window_to_picture, Fixed view_zoom) :
     }
 }
 
-view_scan view_scan::From(int origin_h, int origin_v) const
+ViewScan ViewScan::From(int origin_h, int origin_v) const
 {
-    view_scan moved = *this;
+    ViewScan moved = *this;
     moved.x -= int64_t(origin_h) * 65536;
     moved.y -= int64_t(origin_v) * 65536;
     return moved;
 }
 
-scan_span clip_scan_span(const view_scan& scan, int row, int left, int right, const Rect& clip)
+ScanSpan clip_scan_span(const ViewScan& scan, int row, int left, int right, const Rect& clip)
 {
     int64_t first = left, end = right;
     keep_inside(first, end, scan.X(0, row), scan.across_x, clip.left * 65536LL, clip.right * 65536LL);
     keep_inside(first, end, scan.Y(0, row), scan.across_y, clip.top * 65536LL, clip.bottom * 65536LL);
-    return first < end ? scan_span{int(first), int(end - first)} : scan_span{};
+    return first < end ? ScanSpan{int(first), int(end - first)} : ScanSpan{};
 }

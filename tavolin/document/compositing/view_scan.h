@@ -11,14 +11,14 @@ class FixedAffineMap;
 // it did.
 //
 // Positions are 16.16 in 64 bits.
-struct view_scan {
+struct ViewScan {
     int64_t x = 0, y = 0;                   // in window pixel (0, 0)
     Fixed across_x = 0x10000, across_y = 0; // to the next column
     Fixed down_x = 0, down_y = 0x10000;     // to the next row
     Fixed zoom = 0x10000;
 
-    view_scan() = default;
-    view_scan(const FixedAffineMap& window_to_picture, Fixed zoom);
+    ViewScan() = default;
+    ViewScan(const FixedAffineMap& window_to_picture, Fixed zoom);
 
     int64_t X(int h, int v) const { return x + int64_t(h) * across_x + int64_t(v) * down_x; }
     int64_t Y(int h, int v) const { return y + int64_t(h) * across_y + int64_t(v) * down_y; }
@@ -30,13 +30,13 @@ struct view_scan {
     }
 
     // The same view of a picture that lies elsewhere in the document.
-    view_scan From(int origin_h, int origin_v) const;
+    ViewScan From(int origin_h, int origin_v) const;
 };
 
-struct scan_span {
+struct ScanSpan {
     int first = 0; // window column
     int count = 0;
 };
 
 // The pixels of a window row, from column `left` to before `right`, that show a part of the picture.
-scan_span clip_scan_span(const view_scan& scan, int row, int left, int right, const Rect& picture_clip);
+ScanSpan clip_scan_span(const ViewScan& scan, int row, int left, int right, const Rect& picture_clip);

@@ -14,10 +14,10 @@ std::array<double, 4> weights_at(double t)
 
 } // namespace
 
-const std::array<cubic_weight, 4096>& cubic_weights()
+const std::array<CubicWeight, 4096>& cubic_weights()
 {
     static const auto weights = [] {
-        std::array<cubic_weight, 4096> table;
+        std::array<CubicWeight, 4096> table;
         for (size_t i = 0; i < table.size(); ++i) {
             const std::array<double, 4> exact = weights_at(double(i) / table.size());
             for (int tap = 0; tap < 4; ++tap)
@@ -28,10 +28,10 @@ const std::array<cubic_weight, 4096>& cubic_weights()
     return weights;
 }
 
-const std::array<fixed_cubic_weight, 256>& cubic_weights_fixed()
+const std::array<FixedCubicWeight, 256>& cubic_weights_fixed()
 {
     static const auto weights = [] {
-        std::array<fixed_cubic_weight, 256> table;
+        std::array<FixedCubicWeight, 256> table;
         for (size_t i = 0; i < table.size(); ++i) {
             const std::array<double, 4> exact = weights_at(double(i) / table.size());
             int rest = 8192;

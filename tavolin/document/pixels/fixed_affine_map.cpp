@@ -24,14 +24,14 @@ int32_t wrapping_sum(int32_t a, int32_t b)
 void FixedAffineMap::Set(Fixed a, Fixed b, Fixed c, Fixed d, int32_t dest_h, int32_t dest_v, int32_t source_h,
                          int32_t source_v)
 {
-    a_ = a;
-    b_ = b;
-    c_ = c;
-    d_ = d;
-    dest_h_ = dest_h;
-    dest_v_ = dest_v;
-    source_h_ = source_h;
-    source_v_ = source_v;
+    m_a = a;
+    m_b = b;
+    m_c = c;
+    m_d = d;
+    m_dest_h = dest_h;
+    m_dest_v = dest_v;
+    m_source_h = source_h;
+    m_source_v = source_v;
 }
 
 void FixedAffineMap::Get(Fixed* a, Fixed* b, Fixed* c, Fixed* d, int32_t* dest_h, int32_t* dest_v, int32_t* source_h,
@@ -41,39 +41,39 @@ void FixedAffineMap::Get(Fixed* a, Fixed* b, Fixed* c, Fixed* d, int32_t* dest_h
         if (out)
             *out = value;
     };
-    give(a, a_);
-    give(b, b_);
-    give(c, c_);
-    give(d, d_);
-    give(dest_h, dest_h_);
-    give(dest_v, dest_v_);
-    give(source_h, source_h_);
-    give(source_v, source_v_);
+    give(a, m_a);
+    give(b, m_b);
+    give(c, m_c);
+    give(d, m_d);
+    give(dest_h, m_dest_h);
+    give(dest_v, m_dest_v);
+    give(source_h, m_source_h);
+    give(source_v, m_source_v);
 }
 
 void FixedAffineMap::OffsetSourceOrigin(TNxPoint by)
 {
-    source_h_ = wrapping_sum(source_h_, by.x);
-    source_v_ = wrapping_sum(source_v_, by.y);
+    m_source_h = wrapping_sum(m_source_h, by.x);
+    m_source_v = wrapping_sum(m_source_v, by.y);
 }
 
 void FixedAffineMap::MapPoint(TNxPoint& point) const
 {
-    const double x = double(point.x) - source_h_;
-    const double y = double(point.y) - source_v_;
+    const double x = double(point.x) - m_source_h;
+    const double y = double(point.y) - m_source_v;
     const auto place = [](double scaled, int32_t origin) { return nearest(std::nearbyint(scaled) + origin); };
     if (IsDiagonal())
-        point = {place(x * a_ / 65536, dest_h_), place(y * d_ / 65536, dest_v_)};
+        point = {place(x * m_a / 65536, m_dest_h), place(y * m_d / 65536, m_dest_v)};
     else
-        point = {place((x * a_ + y * c_) / 65536, dest_h_), place((x * b_ + y * d_) / 65536, dest_v_)};
+        point = {place((x * m_a + y * m_c) / 65536, m_dest_h), place((x * m_b + y * m_d) / 65536, m_dest_v)};
 }
 
 void FixedAffineMap::MapRealPoint(double point[2]) const
 {
-    const double x = point[0] - source_h_;
-    const double y = point[1] - source_v_;
-    point[0] = (x * a_ + y * c_) / 65536 + dest_h_;
-    point[1] = (x * b_ + y * d_) / 65536 + dest_v_;
+    const double x = point[0] - m_source_h;
+    const double y = point[1] - m_source_v;
+    point[0] = (x * m_a + y * m_c) / 65536 + m_dest_h;
+    point[1] = (x * m_b + y * m_d) / 65536 + m_dest_v;
 }
 
 void FixedAffineMap::MapVector(TNxPoint& vector) const
@@ -82,7 +82,7 @@ void FixedAffineMap::MapVector(TNxPoint& vector) const
         return;
     const double x = vector.x;
     const double y = vector.y;
-    vector = {nearest((x * a_ + y * c_) / 65536), nearest((x * b_ + y * d_) / 65536)};
+    vector = {nearest((x * m_a + y * m_c) / 65536), nearest((x * m_b + y * m_d) / 65536)};
 }
 
 void FixedAffineMap::MapRect(TNxRect& rect) const
@@ -102,7 +102,7 @@ void FixedAffineMap::MapRect(TNxRect& rect) const
 
 Fixed FixedAffineMap::ScaleFactor() const
 {
-    const double determinant = (double(a_) * d_ - double(b_) * c_) / 65536 / 65536;
+    const double determinant = (double(m_a) * m_d - double(m_b) * m_c) / 65536 / 65536;
     return nearest(std::sqrt(std::abs(determinant)) * 65536);
 }
 

@@ -26,12 +26,12 @@ public:
     Fixed ScaleFactor() const;
 
 private:
-    bool IsDiagonal() const { return b_ == 0 && c_ == 0; }
-    bool IsTranslation() const { return IsDiagonal() && a_ == 0x10000 && d_ == 0x10000; }
+    bool IsDiagonal() const { return m_b == 0 && m_c == 0; }
+    bool IsTranslation() const { return IsDiagonal() && m_a == 0x10000 && m_d == 0x10000; }
 
-    Fixed a_ = 0x10000, b_ = 0, c_ = 0, d_ = 0x10000;
-    int32_t dest_h_ = 0, dest_v_ = 0;
-    int32_t source_h_ = 0, source_v_ = 0;
+    Fixed m_a = 0x10000, m_b = 0, m_c = 0, m_d = 0x10000;
+    int32_t m_dest_h = 0, m_dest_v = 0;
+    int32_t m_source_h = 0, m_source_v = 0;
 };
 
 // The point becomes part of the rectangle, edges included.

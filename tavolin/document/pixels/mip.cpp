@@ -49,113 +49,113 @@ uint32_t weighted_mean(const uint32_t (&pixels)[4], bool inverted)
 
 Mip::~Mip()
 {
-    release_cruiser(levels_);
+    release_cruiser(m_levels);
 }
 
 bool Mip::Init(picture* source, bool weighted, int cells_across, int cells_down)
 {
-    release_cruiser(levels_);
-    levels_ = nullptr;
-    level_count_ = 0;
-    source_ = source;
-    weighted_ = weighted;
+    release_cruiser(m_levels);
+    m_levels = nullptr;
+    m_level_count = 0;
+    m_source = source;
+    m_weighted = weighted;
     if (cells_across < 1 || cells_down < 1 || source->width < cells_across || source->height < cells_down)
         return false;
-    cells_across_ = cells_across;
-    cells_down_ = cells_down;
+    m_cells_across = cells_across;
+    m_cells_down = cells_down;
 
     int width = source->width / cells_across, height = source->height / cells_down, top = 0;
     const Fixed full_width = width << 16, full_height = height << 16;
-    for (; level_count_ < max_levels; ++level_count_) {
-        const int margin = level_count_ > 0;
-        level_[level_count_] = {top, width + margin, height + margin, full_width >> level_count_,
-                                full_height >> level_count_};
+    for (; m_level_count < max_levels; ++m_level_count) {
+        const int margin = m_level_count > 0;
+        m_level[m_level_count] = {top, width + margin, height + margin, full_width >> m_level_count,
+                                  full_height >> m_level_count};
         if (margin)
             top += height + margin;
         if (width == 1 && height == 1) {
-            ++level_count_;
+            ++m_level_count;
             break;
         }
         width = (width + 1) >> 1;
         height = (height + 1) >> 1;
     }
-    if (level_count_ == 1)
+    if (m_level_count == 1)
         return true;
 
-    const int64_t total_width = int64_t(level_[1].width) * cells_across * cells_down;
+    const int64_t total_width = int64_t(m_level[1].width) * cells_across * cells_down;
     if (total_width > INT16_MAX || top > INT16_MAX)
         return false;
-    levels_ = new_layer(top, int(total_width), 0xFF000000);
-    if (!levels_)
+    m_levels = new_layer(top, int(total_width), 0xFF000000);
+    if (!m_levels)
         return false;
-    levels_->wrap_on = source->wrap_on;
-    levels_->wrap_kind = source->wrap_kind;
-    levels_->wrap_shift = source->wrap_shift;
-    levels_->wrap_value3 = source->wrap_value3;
-    levels_->wrap_value4 = source->wrap_value4;
+    m_levels->wrap_on = source->wrap_on;
+    m_levels->wrap_kind = source->wrap_kind;
+    m_levels->wrap_shift = source->wrap_shift;
+    m_levels->wrap_value3 = source->wrap_value3;
+    m_levels->wrap_value4 = source->wrap_value4;
     return true;
 }
 
 Point Mip::CellOrigin(int cell) const
 {
-    return {int16_t(cell / cells_across_ * (source_->height / cells_down_)),
-            int16_t(cell % cells_across_ * (source_->width / cells_across_))};
+    return {int16_t(cell / m_cells_across * (m_source->height / m_cells_down)),
+            int16_t(cell % m_cells_across * (m_source->width / m_cells_across))};
 }
 
 void Mip::BuildCell(const Rect* clip, int cell)
 {
-    if (!levels_)
+    if (!m_levels)
         return;
     const Point origin = CellOrigin(cell);
-    const Rect area = moved_rect({0, 0, int16_t(level_[0].height), int16_t(level_[0].width)}, origin.h, origin.v);
+    const Rect area = moved_rect({0, 0, int16_t(m_level[0].height), int16_t(m_level[0].width)}, origin.h, origin.v);
     if (clip && is_empty_rect(common_rect(area, *clip)))
         return;
-    for (int level = 1; level < level_count_; ++level)
+    for (int level = 1; level < m_level_count; ++level)
         BuildLevel(level, cell);
 }
 
 void Mip::BuildAllCells(const Rect* clip)
 {
-    for (int cell = 0; cell < cells_across_ * cells_down_; ++cell)
+    for (int cell = 0; cell < m_cells_across * m_cells_down; ++cell)
         BuildCell(clip, cell);
 }
 
 void Mip::BuildLevel(int level, int cell)
 {
-    const Level& from = level_[level - 1];
-    const Level& to = level_[level];
-    const picture& source = level == 1 ? *source_ : *levels_;
+    const Level& from = m_level[level - 1];
+    const Level& to = m_level[level];
+    const picture& source = level == 1 ? *m_source : *m_levels;
     const Point origin = level == 1 ? CellOrigin(cell) : Point{int16_t(from.top), int16_t(cell * from.width)};
     const TNxPoint corner = {origin.h << 16, origin.v << 16};
     // The margin of a level is no part of what its successor reads.
     const auto whole = [](Fixed exact) { return std::max(0x10000, (exact + 0xFFFF) & ~0xFFFF); };
     const TNxRect area(corner.x, corner.y, corner.x + whole(from.exact_width), corner.y + whole(from.exact_height));
-    const Fixed shift = source_->wrap_shift * 65536 >> (level - 1);
-    const bool inverted = masking_is_inverted(*source_);
+    const Fixed shift = m_source->wrap_shift * 65536 >> (level - 1);
+    const bool inverted = masking_is_inverted(*m_source);
 
     std::vector<uint32_t> row(to.width);
     for (int v = 0; v < to.height; ++v) {
         for (int h = 0; h < to.width; ++h) {
-            const pixel_quad quad = gather_quad_fixed(source, kPixelDatabase, corner.x + 2 * h * 65536 + 0x8000,
-                                                      corner.y + 2 * v * 65536 + 0x8000, &area, shift);
+            const PixelQuad quad = gather_quad_fixed(source, kPixelDatabase, corner.x + 2 * h * 65536 + 0x8000,
+                                                     corner.y + 2 * v * 65536 + 0x8000, &area, shift);
             const uint32_t pixels[4] = {quad.row0[0], quad.row0[1], quad.row1[0], quad.row1[1]};
-            row[h] = weighted_ ? weighted_mean(pixels, inverted) : plain_mean(pixels);
+            row[h] = m_weighted ? weighted_mean(pixels, inverted) : plain_mean(pixels);
         }
-        levels_->pixels->pb_put(to.top + v, cell * to.width, to.width, row.data());
+        m_levels->pixels->pb_put(to.top + v, cell * to.width, to.width, row.data());
     }
 }
 
 uint32_t Mip::Sample(Fixed x, Fixed y, Fixed level, int32_t cell) const
 {
-    const int index = std::clamp((level + 0x8000) >> 16, 0, std::max(level_count_ - 1, 0));
-    cell = std::clamp(cell, 0, cells_across_ * cells_down_ - 1);
-    wrap_or_clamp_point_in_rect(*source_, x, y, nullptr, source_->wrap_shift * 65536);
-    if (index == 0 || !levels_) {
+    const int index = std::clamp((level + 0x8000) >> 16, 0, std::max(m_level_count - 1, 0));
+    cell = std::clamp(cell, 0, m_cells_across * m_cells_down - 1);
+    wrap_or_clamp_point_in_rect(*m_source, x, y, nullptr, m_source->wrap_shift * 65536);
+    if (index == 0 || !m_levels) {
         const Point origin = CellOrigin(cell);
-        return sample_picture_bilinear(source_, x + 0x8000 + origin.h * 65536, y + 0x8000 + origin.v * 65536);
+        return sample_picture_bilinear(m_source, x + 0x8000 + origin.h * 65536, y + 0x8000 + origin.v * 65536);
     }
-    return sample_picture_bilinear(levels_, (x >> index) + 0x8000 + cell * level_[index].width * 65536,
-                                   (y >> index) + 0x8000 + level_[index].top * 65536);
+    return sample_picture_bilinear(m_levels, (x >> index) + 0x8000 + cell * m_level[index].width * 65536,
+                                   (y >> index) + 0x8000 + m_level[index].top * 65536);
 }
 
 void attach_reduced_copies(picture& target, bool weighted, int across, int down)

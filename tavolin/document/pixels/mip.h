@@ -27,10 +27,10 @@ public:
     void BuildAllCells(const Rect* clip);
 
     uint32_t Sample(Fixed x, Fixed y, Fixed level, int32_t cell) const override;
-    bool HasLevels() const override { return levels_ != nullptr; }
+    bool HasLevels() const override { return m_levels != nullptr; }
 
-    int level_count() const { return level_count_; }
-    const layer* levels() const { return levels_; }
+    int level_count() const { return m_level_count; }
+    const layer* levels() const { return m_levels; }
 
 private:
     static constexpr int max_levels = 13;
@@ -46,13 +46,13 @@ private:
     Point CellOrigin(int cell) const;
     void BuildLevel(int level, int cell);
 
-    picture* source_ = nullptr;
-    layer* levels_ = nullptr; // owned
-    std::array<Level, max_levels> level_{};
-    int level_count_ = 0;
-    int cells_across_ = 0;
-    int cells_down_ = 0;
-    bool weighted_ = false;
+    picture* m_source = nullptr;
+    layer* m_levels = nullptr; // owned
+    std::array<Level, max_levels> m_level{};
+    int m_level_count = 0;
+    int m_cells_across = 0;
+    int m_cells_down = 0;
+    bool m_weighted = false;
 };
 
 // Lets a picture of so many cells be painted smoothly at smaller sizes.

@@ -33,7 +33,7 @@ int lerp_channel(const uint32_t row0[2], const uint32_t row1[2], int fx, int fy,
     return lerp(column(0), column(1), fx);
 }
 
-uint32_t lerp_packed(const pixel_quad& quad)
+uint32_t lerp_packed(const PixelQuad& quad)
 {
     uint32_t pixel = 0;
     for (const int shift : {20, 10, 0})
@@ -55,7 +55,7 @@ double fraction_of(int64_t position)
 }
 
 // Interpolates between colours times 16. `rounding` is half of what the first shift drops.
-int lerp_times_16(const pixel_quad& quad, int shift, int rounding)
+int lerp_times_16(const PixelQuad& quad, int shift, int rounding)
 {
     const auto column = [&](int i) {
         const int above = channel_of(quad.row0[i], shift), below = channel_of(quad.row1[i], shift);
@@ -66,7 +66,7 @@ int lerp_times_16(const pixel_quad& quad, int shift, int rounding)
 }
 
 // To the nearest value: paint that is smeared is read between pixels again and again, and would change its hue.
-uint32_t nearest_channel(const pixel_quad& quad, int shift)
+uint32_t nearest_channel(const PixelQuad& quad, int shift)
 {
     constexpr int almost_half = 7;
     return uint32_t((lerp_times_16(quad, shift, 1024) + almost_half) >> 4) << shift;
@@ -76,41 +76,41 @@ uint32_t nearest_channel(const pixel_quad& quad, int shift)
 class ClearAwareQuad
 {
 public:
-    ClearAwareQuad(pixel_quad quad, uint32_t clear) : quad_(quad)
+    ClearAwareQuad(PixelQuad quad, uint32_t clear) : m_quad(quad)
     {
         for (int i = 0; i < 2; ++i) {
             const bool above = quad.row0[i] >> 24 != clear, below = quad.row1[i] >> 24 != clear;
-            has_colour_[i] = above || below;
+            m_has_colour[i] = above || below;
             if (!above)
-                TakeColour(quad_.row0[i], quad_.row1[i]);
+                TakeColour(m_quad.row0[i], m_quad.row1[i]);
             if (!below)
-                TakeColour(quad_.row1[i], quad_.row0[i]);
+                TakeColour(m_quad.row1[i], m_quad.row0[i]);
         }
         for (int i = 0; i < 2; ++i)
-            if (!has_colour_[i] && has_colour_[1 - i]) {
-                TakeColour(quad_.row0[i], quad_.row0[1 - i]);
-                TakeColour(quad_.row1[i], quad_.row1[1 - i]);
+            if (!m_has_colour[i] && m_has_colour[1 - i]) {
+                TakeColour(m_quad.row0[i], m_quad.row0[1 - i]);
+                TakeColour(m_quad.row1[i], m_quad.row1[1 - i]);
             }
     }
 
-    bool HasColour() const { return has_colour_[0] || has_colour_[1]; }
-    const pixel_quad& get() const { return quad_; }
+    bool HasColour() const { return m_has_colour[0] || m_has_colour[1]; }
+    const PixelQuad& get() const { return m_quad; }
 
 private:
     static void TakeColour(uint32_t& pixel, uint32_t from) { pixel = (pixel & 0xFF000000) | (from & 0x00FFFFFF); }
 
-    pixel_quad quad_;
-    bool has_colour_[2];
+    PixelQuad m_quad;
+    bool m_has_colour[2];
 };
 
-const layer* masked_layer(const picture_record* source)
+const layer* masked_layer(const PictureRecord* source)
 {
     const auto* object = dynamic_cast<const layer*>(source);
     return object && object->extendable ? object : nullptr;
 }
 
 // In the top byte. That of a document's pixels is the selection: none of them is clear.
-uint32_t clear_value(const picture_record* source)
+uint32_t clear_value(const PictureRecord* source)
 {
     constexpr uint32_t no_value = 256;
     if (source->is_canvas)
@@ -121,10 +121,10 @@ uint32_t clear_value(const picture_record* source)
 
 // One value from the 4 x 4 pixels: first each column, in single precision, then across.
 template <class Channel>
-double cubic_sum(const pixel_block& block, Channel&& channel)
+double cubic_sum(const PixelBlock& block, Channel&& channel)
 {
-    const cubic_weight& down = cubic_weights()[block.fy >> 4];
-    const cubic_weight& across = cubic_weights()[block.fx >> 4];
+    const CubicWeight& down = cubic_weights()[block.fy >> 4];
+    const CubicWeight& across = cubic_weights()[block.fx >> 4];
     double sum = 0;
     for (int h = 0; h < 4; ++h) {
         float column = 0;
@@ -135,18 +135,18 @@ double cubic_sum(const pixel_block& block, Channel&& channel)
     return sum;
 }
 
-uint32_t cubic_channel(const pixel_block& block, int shift, int most)
+uint32_t cubic_channel(const PixelBlock& block, int shift, int most)
 {
     const double sum = cubic_sum(block, [&](uint32_t pixel) { return channel_of(pixel, shift, most); });
     return uint32_t(std::clamp(sum + 0.5, 0.0, double(most))) << shift;
 }
 
-uint32_t sample_by_type(const picture_record* source, int index, const picture_database& plane, Fixed x, Fixed y)
+uint32_t sample_by_type(const PictureRecord* source, int index, const picture_database& plane, Fixed x, Fixed y)
 {
     const IPictureDatabase* database = database_ref_get(plane);
     if (!database)
         return 0;
-    const pixel_block block = gather_block4x4_fixed(*source, index, x, y);
+    const PixelBlock block = gather_block4x4_fixed(*source, index, x, y);
     switch (database->GetType()) {
     case tile_data_colour:
         return bicubic_kernel_argb8(block);
@@ -170,18 +170,18 @@ uint32_t lerp_pixel_quad(const uint32_t row0[2], const uint32_t row1[2], int fx,
     return pixel;
 }
 
-uint32_t sample_picture_bilinear(const picture_record* source, Fixed x, Fixed y)
+uint32_t sample_picture_bilinear(const PictureRecord* source, Fixed x, Fixed y)
 {
-    const pixel_quad quad = gather_quad_fixed(*source, kPixelDatabase, x, y);
+    const PixelQuad quad = gather_quad_fixed(*source, kPixelDatabase, x, y);
     return lerp_pixel_quad(quad.row0, quad.row1, quad.fx, quad.fy);
 }
 
-uint32_t sample_picture_bilinear_typed(const picture_record* source, Fixed x, Fixed y)
+uint32_t sample_picture_bilinear_typed(const PictureRecord* source, Fixed x, Fixed y)
 {
     const IPictureDatabase* database = database_ref_get(source->pixels);
     if (!database)
         return 0;
-    const pixel_quad quad = gather_quad_fixed(*source, kPixelDatabase, x, y);
+    const PixelQuad quad = gather_quad_fixed(*source, kPixelDatabase, x, y);
     const FixedPosition first = SampleArea(*source, nullptr, 0).FirstOf(*source, x, y, 2);
     const auto interpolated = [&](auto&& value_of) {
         const double row0[] = {double(value_of(quad.row0[0])), double(value_of(quad.row0[1]))};
@@ -200,9 +200,9 @@ uint32_t sample_picture_bilinear_typed(const picture_record* source, Fixed x, Fi
     }
 }
 
-uint32_t sample_picture_bilinear_clear(const picture_record* source, Fixed x, Fixed y)
+uint32_t sample_picture_bilinear_clear(const PictureRecord* source, Fixed x, Fixed y)
 {
-    const pixel_quad quad = gather_quad_fixed(*source, kPixelDatabase, x, y);
+    const PixelQuad quad = gather_quad_fixed(*source, kPixelDatabase, x, y);
     const ClearAwareQuad coloured(quad, clear_value(source));
     uint32_t pixel = nearest_channel(quad, transparency);
     if (coloured.HasColour())
@@ -211,30 +211,30 @@ uint32_t sample_picture_bilinear_clear(const picture_record* source, Fixed x, Fi
     return pixel;
 }
 
-void sample_picture_bilinear_rgb12(const picture_record* source, Fixed x, Fixed y, int16_t out[3])
+void sample_picture_bilinear_rgb12(const PictureRecord* source, Fixed x, Fixed y, int16_t out[3])
 {
-    const pixel_quad quad = gather_quad_fixed(*source, kPixelDatabase, x, y);
+    const PixelQuad quad = gather_quad_fixed(*source, kPixelDatabase, x, y);
     int i = 0;
     for (const int shift : {red, green, blue})
         out[i++] = int16_t(lerp_times_16(quad, shift, 0));
 }
 
-void sample_picture_bilinear_argb12(const picture_record* source, Fixed x, Fixed y, int16_t out[4])
+void sample_picture_bilinear_argb12(const PictureRecord* source, Fixed x, Fixed y, int16_t out[4])
 {
-    const pixel_quad quad = gather_quad_fixed(*source, kPixelDatabase, x, y);
+    const PixelQuad quad = gather_quad_fixed(*source, kPixelDatabase, x, y);
     int i = 0;
     for (const int shift : {red, green, blue, transparency})
         out[i++] = int16_t(lerp_times_16(quad, shift, 1024));
 }
 
-void sample_picture_bilinear_argb12_clear(const picture_record* source, Fixed x, Fixed y, int16_t out[4])
+void sample_picture_bilinear_argb12_clear(const PictureRecord* source, Fixed x, Fixed y, int16_t out[4])
 {
     const layer* object = masked_layer(source);
     if (!object || !object->masking_on) {
         sample_picture_bilinear_argb12(source, x, y, out);
         return;
     }
-    const pixel_quad quad = gather_quad_fixed(*source, kPixelDatabase, x, y);
+    const PixelQuad quad = gather_quad_fixed(*source, kPixelDatabase, x, y);
     const ClearAwareQuad coloured(quad, clear_value(source));
     int i = 0;
     for (const int shift : {red, green, blue})
@@ -242,45 +242,45 @@ void sample_picture_bilinear_argb12_clear(const picture_record* source, Fixed x,
     out[i] = int16_t(lerp_times_16(quad, transparency, 1024));
 }
 
-uint32_t bicubic_kernel_argb8(const pixel_block& block)
+uint32_t bicubic_kernel_argb8(const PixelBlock& block)
 {
     return cubic_channel(block, transparency, 255) | cubic_channel(block, red, 255) | cubic_channel(block, green, 255) |
            cubic_channel(block, blue, 255);
 }
 
-uint32_t bicubic_kernel_rgb10(const pixel_block& block)
+uint32_t bicubic_kernel_rgb10(const PixelBlock& block)
 {
     return cubic_channel(block, 20, 1023) | cubic_channel(block, 10, 1023) | cubic_channel(block, 0, 1023);
 }
 
-uint32_t bicubic_kernel_int32(const pixel_block& block, double minimum, double maximum)
+uint32_t bicubic_kernel_int32(const PixelBlock& block, double minimum, double maximum)
 {
     const double sum = cubic_sum(block, [](uint32_t word) { return word; });
     return uint32_t(int64_t(std::min(std::max(sum + 0.5, minimum), maximum)));
 }
 
-uint32_t bicubic_kernel_float(const pixel_block& block, double minimum, double maximum)
+uint32_t bicubic_kernel_float(const PixelBlock& block, double minimum, double maximum)
 {
     const double sum = cubic_sum(block, [](uint32_t word) { return std::bit_cast<float>(word); });
     return std::bit_cast<uint32_t>(float(std::min(std::max(sum, minimum), maximum)));
 }
 
-uint32_t sample_picture_bicubic(const picture_record* source, Fixed x, Fixed y)
+uint32_t sample_picture_bicubic(const PictureRecord* source, Fixed x, Fixed y)
 {
     return bicubic_kernel_argb8(gather_block4x4_fixed(*source, kPixelDatabase, x, y));
 }
 
-uint32_t sample_picture_pixel(const picture_record* source, Fixed x, Fixed y)
+uint32_t sample_picture_pixel(const PictureRecord* source, Fixed x, Fixed y)
 {
     return sample_by_type(source, kDepthDatabase, source->depth_plane, x, y);
 }
 
-uint32_t sample_picture_digital_wet_pixel(const picture_record* source, Fixed x, Fixed y)
+uint32_t sample_picture_digital_wet_pixel(const PictureRecord* source, Fixed x, Fixed y)
 {
     return sample_by_type(source, kWetDatabase, source->digital_wet_plane, x, y);
 }
 
-uint32_t sample_picture_wet_pixel(const picture_record* source, Fixed x, Fixed y)
+uint32_t sample_picture_wet_pixel(const PictureRecord* source, Fixed x, Fixed y)
 {
     return sample_by_type(source, kSecondDatabase, source->wet_plane, x, y);
 }

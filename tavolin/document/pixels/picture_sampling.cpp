@@ -9,7 +9,7 @@
 namespace
 {
 
-IPictureDatabase* database_of(const picture_record* source, int index)
+IPictureDatabase* database_of(const PictureRecord* source, int index)
 {
     const picture_database* plane = plane_of(source, index);
     return plane ? database_ref_get(*plane) : nullptr;
@@ -32,7 +32,7 @@ void read_square(const IPictureDatabase& database, int x, int y, uint32_t (&out)
         std::copy_n(tile->GetRow(y - row * tile_size + v) + x - column * tile_size, size, out[v]);
 }
 
-Point wrapped_pixel(const picture_record& source, int x, int y)
+Point wrapped_pixel(const PictureRecord& source, int x, int y)
 {
     wrap_or_clamp_pixel_position(x, y, source);
     return {int16_t(y), int16_t(x)};
@@ -40,7 +40,7 @@ Point wrapped_pixel(const picture_record& source, int x, int y)
 
 // The square whose first pixel lies at a whole position; pixels beyond the edge continue the picture.
 template <int size>
-void gather(const picture_record& source, const IPictureDatabase& database, const SampleArea& area, int x, int y,
+void gather(const PictureRecord& source, const IPictureDatabase& database, const SampleArea& area, int x, int y,
             uint32_t (&out)[size][size])
 {
     if (area.Holds(x, y, size)) {
@@ -56,7 +56,7 @@ void gather(const picture_record& source, const IPictureDatabase& database, cons
 
 } // namespace
 
-const picture_database* plane_of(const picture_record* source, int index)
+const picture_database* plane_of(const PictureRecord* source, int index)
 {
     if (!source)
         return nullptr;
@@ -74,12 +74,12 @@ const picture_database* plane_of(const picture_record* source, int index)
     }
 }
 
-uint32_t picture_get_pixel(const picture_record* source, int x, int y)
+uint32_t picture_get_pixel(const PictureRecord* source, int x, int y)
 {
     return picture_get_database_pixel_raw(source, kPixelDatabase, x, y);
 }
 
-uint32_t picture_get_database_pixel_raw(const picture_record* source, int index, int x, int y)
+uint32_t picture_get_database_pixel_raw(const PictureRecord* source, int index, int x, int y)
 {
     const IPictureDatabase* database = database_of(source, index);
     if (!database)
@@ -88,13 +88,13 @@ uint32_t picture_get_database_pixel_raw(const picture_record* source, int index,
     return database->GetPixel(y, x);
 }
 
-uint32_t picture_get_database_pixel(const picture_record* source, int index, int x, int y)
+uint32_t picture_get_database_pixel(const PictureRecord* source, int index, int x, int y)
 {
     const uint32_t pixel = picture_get_database_pixel_raw(source, index, x, y);
     return index == kWetDatabase && pixel == 0 ? dry : pixel;
 }
 
-bool picture_set_database_pixel(picture_record* target, int index, int x, int y, uint32_t value)
+bool picture_set_database_pixel(PictureRecord* target, int index, int x, int y, uint32_t value)
 {
     const IPictureDatabase* database = database_of(target, index);
     if (!database)
@@ -106,10 +106,9 @@ bool picture_set_database_pixel(picture_record* target, int index, int x, int y,
     return bool(tile);
 }
 
-pixel_quad gather_quad_fixed(const picture_record& source, int index, Fixed x, Fixed y, const TNxRect* rect,
-                             Fixed shift)
+PixelQuad gather_quad_fixed(const PictureRecord& source, int index, Fixed x, Fixed y, const TNxRect* rect, Fixed shift)
 {
-    pixel_quad quad;
+    PixelQuad quad;
     const IPictureDatabase* database = database_of(&source, index);
     if (!database)
         return quad;
@@ -124,10 +123,10 @@ pixel_quad gather_quad_fixed(const picture_record& source, int index, Fixed x, F
     return quad;
 }
 
-pixel_block gather_block4x4_fixed(const picture_record& source, int index, Fixed x, Fixed y, const TNxRect* rect,
-                                  Fixed shift)
+PixelBlock gather_block4x4_fixed(const PictureRecord& source, int index, Fixed x, Fixed y, const TNxRect* rect,
+                                 Fixed shift)
 {
-    pixel_block block;
+    PixelBlock block;
     const IPictureDatabase* database = database_of(&source, index);
     if (!database)
         return block;

@@ -27,7 +27,7 @@ int clamped(int value, int low, int high)
 
 } // namespace
 
-void wrap_or_clamp_pixel_position(int& x, int& y, const picture_record& within)
+void wrap_or_clamp_pixel_position(int& x, int& y, const PictureRecord& within)
 {
     const int width = within.width, height = within.height;
     if (!repeats_as_pattern(within)) {
@@ -42,28 +42,28 @@ void wrap_or_clamp_pixel_position(int& x, int& y, const picture_record& within)
     y = int(rest_of(shifted_y, height));
 }
 
-SampleArea::SampleArea(const picture_record& of, const TNxRect* rect, Fixed shift)
-    : left(0), top(0), right(of.width), bottom(of.height), shift_fixed(rect ? shift : of.wrap_shift * one)
+SampleArea::SampleArea(const PictureRecord& of, const TNxRect* rect, Fixed shift)
+    : m_left(0), m_top(0), m_right(of.width), m_bottom(of.height), m_shift_fixed(rect ? shift : of.wrap_shift * one)
 {
     if (!rect)
         return;
-    left = rect->left >> 16;
-    top = rect->top >> 16;
-    right = rect->right >> 16;
-    bottom = rect->bottom >> 16;
+    m_left = rect->left >> 16;
+    m_top = rect->top >> 16;
+    m_right = rect->right >> 16;
+    m_bottom = rect->bottom >> 16;
 }
 
 FixedPosition SampleArea::Wrapped(WrapKind kind, FixedPosition at) const
 {
-    const int64_t width = (right - left) * one, height = (bottom - top) * one;
-    int64_t x = at.x - left * one, y = at.y - top * one;
+    const int64_t width = (m_right - m_left) * one, height = (m_bottom - m_top) * one;
+    int64_t x = at.x - m_left * one, y = at.y - m_top * one;
     if (width <= 0 || height <= 0)
         return Clamped(at);
     if (kind == WrapKind::ShiftedRows)
-        x -= repeats(y, height) * shift_fixed;
+        x -= repeats(y, height) * m_shift_fixed;
     else if (kind == WrapKind::ShiftedColumns)
-        y -= repeats(x, width) * shift_fixed;
-    return {rest_of(x, width) + left * one, rest_of(y, height) + top * one};
+        y -= repeats(x, width) * m_shift_fixed;
+    return {rest_of(x, width) + m_left * one, rest_of(y, height) + m_top * one};
 }
 
 FixedPosition SampleArea::Clamped(FixedPosition at, int size) const
@@ -71,10 +71,10 @@ FixedPosition SampleArea::Clamped(FixedPosition at, int size) const
     const auto inside = [size](int64_t value, int low, int high) {
         return std::max(low * one, std::min(value, (high - size + 1) * one - 1));
     };
-    return {inside(at.x, left, right), inside(at.y, top, bottom)};
+    return {inside(at.x, m_left, m_right), inside(at.y, m_top, m_bottom)};
 }
 
-FixedPosition SampleArea::FirstOf(const picture_record& of, Fixed x, Fixed y, int size) const
+FixedPosition SampleArea::FirstOf(const PictureRecord& of, Fixed x, Fixed y, int size) const
 {
     const int64_t half = (size - 1) * one / 2;
     const FixedPosition first = {x - half, y - half};
@@ -84,29 +84,29 @@ FixedPosition SampleArea::FirstOf(const picture_record& of, Fixed x, Fixed y, in
         return Clamped(first, size);
     // Larger squares may reach beyond the edge, which repeats: the outermost pixels count too.
     const FixedPosition corner = Clamped({x - one / 2, y - one / 2});
-    return {std::min(corner.x, (right - 1) * one) - half + one / 2,
-            std::min(corner.y, (bottom - 1) * one) - half + one / 2};
+    return {std::min(corner.x, (m_right - 1) * one) - half + one / 2,
+            std::min(corner.y, (m_bottom - 1) * one) - half + one / 2};
 }
 
 // Steps below or right of a shifted pattern land in the next repeat.
-Point SampleArea::Neighbour(const picture_record& of, int x, int y, int h, int v) const
+Point SampleArea::Neighbour(const PictureRecord& of, int x, int y, int h, int v) const
 {
     int column = x + h, row = y + v;
     if (repeats_as_pattern(of)) {
-        const int width = right - left, height = bottom - top;
-        const int shift = int(shift_fixed >> 16);
-        const bool below = row >= bottom, beside = column >= right;
+        const int width = m_right - m_left, height = m_bottom - m_top;
+        const int shift = int(m_shift_fixed >> 16);
+        const bool below = row >= m_bottom, beside = column >= m_right;
         if (below && of.wrap_kind == WrapKind::ShiftedRows)
             column -= shift;
         if (beside && of.wrap_kind == WrapKind::ShiftedColumns)
             row -= shift;
-        column = left + int(rest_of(column - left, std::max(width, 1)));
-        row = top + int(rest_of(row - top, std::max(height, 1)));
+        column = m_left + int(rest_of(column - m_left, std::max(width, 1)));
+        row = m_top + int(rest_of(row - m_top, std::max(height, 1)));
     }
-    return {int16_t(clamped(row, top, bottom - 1)), int16_t(clamped(column, left, right - 1))};
+    return {int16_t(clamped(row, m_top, m_bottom - 1)), int16_t(clamped(column, m_left, m_right - 1))};
 }
 
-void wrap_pattern_point_fixed(Fixed& y, Fixed& x, const picture_record& within)
+void wrap_pattern_point_fixed(Fixed& y, Fixed& x, const PictureRecord& within)
 {
     if (!repeats_as_pattern(within))
         return;
@@ -115,7 +115,7 @@ void wrap_pattern_point_fixed(Fixed& y, Fixed& x, const picture_record& within)
     y = Fixed(at.y);
 }
 
-void wrap_or_clamp_point_in_rect(const picture_record& within, Fixed& x, Fixed& y, const TNxRect* rect, Fixed shift)
+void wrap_or_clamp_point_in_rect(const PictureRecord& within, Fixed& x, Fixed& y, const TNxRect* rect, Fixed shift)
 {
     const SampleArea area(within, rect, shift);
     const FixedPosition at = repeats_as_pattern(within) ? area.Wrapped(within.wrap_kind, {x, y}) : area.Clamped({x, y});

@@ -6,7 +6,7 @@
 // How positions outside a picture find a pixel: patterns go on, all others repeat their edge.
 
 // A picture that goes on beyond its edges in a way that is known.
-inline bool repeats_as_pattern(const picture_record& of)
+inline bool repeats_as_pattern(const PictureRecord& of)
 {
     return of.wrap_on && of.width > 0 && of.height > 0 && of.wrap_kind >= WrapKind::Plain &&
            of.wrap_kind <= WrapKind::ShiftedColumns;
@@ -21,24 +21,24 @@ class SampleArea
 {
 public:
     // `rect` is 16.16, as is `shift`, which with a rectangle replaces the pattern's own.
-    SampleArea(const picture_record& of, const TNxRect* rect, Fixed shift);
+    SampleArea(const PictureRecord& of, const TNxRect* rect, Fixed shift);
 
     // The first of the `size` x `size` pixels around a position.
-    FixedPosition FirstOf(const picture_record& of, Fixed x, Fixed y, int size) const;
+    FixedPosition FirstOf(const PictureRecord& of, Fixed x, Fixed y, int size) const;
 
     bool Holds(int x, int y, int size) const
     {
-        return x >= left && y >= top && x + size <= right && y + size <= bottom;
+        return x >= m_left && y >= m_top && x + size <= m_right && y + size <= m_bottom;
     }
 
     // The pixel (h, v) steps from one inside.
-    Point Neighbour(const picture_record& of, int x, int y, int h, int v) const;
+    Point Neighbour(const PictureRecord& of, int x, int y, int h, int v) const;
 
     // Into the area: where the pattern goes on, or to the nearest edge.
     FixedPosition Wrapped(WrapKind kind, FixedPosition at) const;
     FixedPosition Clamped(FixedPosition at, int size = 1) const; // leaves room for so many pixels
 
 private:
-    int left, top, right, bottom; // pixels
-    int64_t shift_fixed;
+    int m_left, m_top, m_right, m_bottom; // pixels
+    int64_t m_shift_fixed;
 };

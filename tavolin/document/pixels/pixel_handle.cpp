@@ -130,7 +130,7 @@ Handle resize_pixel_handle(Handle image, int height, int width)
 {
     if (!has_data(image))
         return nullptr;
-    resample_job job;
+    ResampleJob job;
     job.source_height = PixelImage(image).Height();
     job.source_width = PixelImage(image).Width();
     if (height == job.source_height && width == job.source_width)

@@ -14,7 +14,7 @@
 namespace
 {
 
-ResampleResult copy_rows(const resample_job& job, const RowBand& band, const RowSource& read, const RowSink& write)
+ResampleResult copy_rows(const ResampleJob& job, const RowBand& band, const RowSource& read, const RowSink& write)
 {
     DestinationRows rows(job, write, band.first);
     ResampleResult result = ResampleResult::Done;
@@ -31,7 +31,7 @@ bool is_known(RowFormat format)
 }
 
 // Null: there is none for the format.
-RowFilter* filter_for(const resample_job& job)
+RowFilter* filter_for(const ResampleJob& job)
 {
     if (job.source_height == job.height && job.source_width == job.width)
         return copy_rows;
@@ -43,7 +43,7 @@ RowFilter* filter_for(const resample_job& job)
 }
 
 template <class Work>
-ResampleResult run(RowFilter* filter, const resample_job& job, const Work& work)
+ResampleResult run(RowFilter* filter, const ResampleJob& job, const Work& work)
 {
     if (!filter || job.width < 1 || job.height < 1 || job.source_width < 1 || job.source_height < 1)
         return ResampleResult::OutOfMemory;
@@ -54,7 +54,7 @@ ResampleResult run(RowFilter* filter, const resample_job& job, const Work& work)
     }
 }
 
-ResampleResult stream(RowFilter* filter, const resample_job& job, const RowReader& read, const RowWriter& write)
+ResampleResult stream(RowFilter* filter, const ResampleJob& job, const RowReader& read, const RowWriter& write)
 {
     return run(filter, job, [&] {
         return filter(
@@ -70,24 +70,24 @@ int64_t step_between(int source, int destination)
     return destination > 1 ? FixRatio(int16_t(source - 1), int16_t(destination - 1)) : 0;
 }
 
-DestinationRows::DestinationRows(const resample_job& job, const RowSink& write, int first)
-    : write_(write), cancellable_(job.cancellable), next_(first), row_(job.width)
+DestinationRows::DestinationRows(const ResampleJob& job, const RowSink& write, int first)
+    : m_write(write), m_cancellable(job.cancellable), m_next(first), m_row(job.width)
 {
 }
 
 ResampleResult DestinationRows::Put()
 {
-    if (!write_(next_++, row_.data()))
+    if (!m_write(m_next++, m_row.data()))
         return ResampleResult::Stopped;
-    return cancellable_ && user_abort_pressed() ? ResampleResult::Cancelled : ResampleResult::Done;
+    return m_cancellable && user_abort_pressed() ? ResampleResult::Cancelled : ResampleResult::Done;
 }
 
-ResampleResult resample_rows(const resample_job& job, const RowReader& read, const RowWriter& write)
+ResampleResult resample_rows(const ResampleJob& job, const RowReader& read, const RowWriter& write)
 {
     return stream(filter_for(job), job, read, write);
 }
 
-ResampleResult resample_picture(const resample_job& job, const PlacedRowReader& read, const PlacedRowWriter& write,
+ResampleResult resample_picture(const ResampleJob& job, const PlacedRowReader& read, const PlacedRowWriter& write,
                                 const std::function<void(int rows)>& after_some)
 {
     constexpr int rows_in_band = 64; // each looks at a few rows of the next one, too
@@ -116,12 +116,12 @@ ResampleResult resample_picture(const resample_job& job, const PlacedRowReader& 
     });
 }
 
-ResampleResult shrink_rows_mask8(const resample_job& job, const RowReader& read, const RowWriter& write)
+ResampleResult shrink_rows_mask8(const ResampleJob& job, const RowReader& read, const RowWriter& write)
 {
     return stream(shrink_rows, job, read, write);
 }
 
-ResampleResult cubic_rows_mask8(const resample_job& job, const RowReader& read, const RowWriter& write)
+ResampleResult cubic_rows_mask8(const ResampleJob& job, const RowReader& read, const RowWriter& write)
 {
     return stream(cubic_rows, job, read, write);
 }

@@ -10,10 +10,10 @@
 // Scales a picture while it streams by, row by row: reductions average areas, everything else interpolates.
 
 // Weights of the four neighbours at -1, 0, 1 and 2 for a fraction: 4096 steps; and 256 steps in units of 1/8192.
-using cubic_weight = std::array<float, 4>;
-using fixed_cubic_weight = std::array<int16_t, 4>;
-const std::array<cubic_weight, 4096>& cubic_weights();
-const std::array<fixed_cubic_weight, 256>& cubic_weights_fixed();
+using CubicWeight = std::array<float, 4>;
+using FixedCubicWeight = std::array<int16_t, 4>;
+const std::array<CubicWeight, 4096>& cubic_weights();
+const std::array<FixedCubicWeight, 256>& cubic_weights_fixed();
 
 // What a word of a row means.
 enum class RowFormat {
@@ -31,7 +31,7 @@ enum class ResampleResult : int16_t { Done = 0, OutOfMemory = 1, Stopped = 2, Ca
 using RowReader = std::function<void(uint32_t* row)>;
 using RowWriter = std::function<bool(const uint32_t* row)>;
 
-struct resample_job {
+struct ResampleJob {
     int source_height = 0;
     int source_width = 0;
     int height = 0;
@@ -43,18 +43,18 @@ struct resample_job {
     double maximum = 0;
 };
 
-ResampleResult resample_rows(const resample_job& job, const RowReader& read, const RowWriter& write);
+ResampleResult resample_rows(const ResampleJob& job, const RowReader& read, const RowWriter& write);
 
 // The same for pictures whose rows can be had and taken in any order: on all threads. `after_some` hears on the
 // caller's thread how many rows were made since the last time.
 using PlacedRowReader = std::function<void(int row, uint32_t* pixels)>;
 using PlacedRowWriter = std::function<void(int row, const uint32_t* pixels)>;
-ResampleResult resample_picture(const resample_job& job, const PlacedRowReader& read, const PlacedRowWriter& write,
+ResampleResult resample_picture(const ResampleJob& job, const PlacedRowReader& read, const PlacedRowWriter& write,
                                 const std::function<void(int rows)>& after_some);
 
 // Mask rows with a filter of the caller's choice.
-ResampleResult shrink_rows_mask8(const resample_job& job, const RowReader& read, const RowWriter& write);
-ResampleResult cubic_rows_mask8(const resample_job& job, const RowReader& read, const RowWriter& write);
+ResampleResult shrink_rows_mask8(const ResampleJob& job, const RowReader& read, const RowWriter& write);
+ResampleResult cubic_rows_mask8(const ResampleJob& job, const RowReader& read, const RowWriter& write);
 
 // Moves the rows of a rectangle between a database and the engine, from the top down. Writing shows progress, from
 // `progress_base` on by `progress_step` a row.

@@ -45,7 +45,7 @@ struct Weights {
 
 // A `Sum` holds what an output pixel takes of a row.
 template <class Format, class Sum>
-void reduce_row(const int32_t* source, const resample_job& job, const Coverage& across, int32_t* out)
+void reduce_row(const int32_t* source, const ResampleJob& job, const Coverage& across, int32_t* out)
 {
     constexpr int count = Format::count;
     using Weight = Weights<Format>;
@@ -79,7 +79,7 @@ void reduce_row(const int32_t* source, const resample_job& job, const Coverage& 
 }
 
 template <class Format>
-ResampleResult shrink_packed(const resample_job& job, const RowBand& band, const RowSource& read, const RowSink& write)
+ResampleResult shrink_packed(const ResampleJob& job, const RowBand& band, const RowSource& read, const RowSink& write)
 {
     const Coverage across(job.source_width, job.width), down(job.source_height, job.height);
     int64_t position = down.step * band.first;
@@ -132,22 +132,22 @@ class NumberReducer
 public:
     using Value = typename Format::Value;
 
-    explicit NumberReducer(const resample_job& job) : job_(job), current_(job.width) {}
+    explicit NumberReducer(const ResampleJob& job) : m_job(job), m_current(job.width) {}
 
     ResampleResult Run(const RowSource& read, const RowSink& write)
     {
-        SourceRows<Format> source(job_, read);
-        DestinationRows destination(job_, write);
-        std::vector<Value> sum(job_.width);
+        SourceRows<Format> source(m_job, read);
+        DestinationRows destination(m_job, write);
+        std::vector<Value> sum(m_job.width);
         ReduceRow(source.Next());
         // Integers keep to positions of 16.16.
-        const Coverage down(job_.source_height, job_.height);
-        const double step = Format::is_integer ? down.step / 65536.0 : double(job_.source_height) / job_.height;
+        const Coverage down(m_job.source_height, m_job.height);
+        const double step = Format::is_integer ? down.step / 65536.0 : double(m_job.source_height) / m_job.height;
         const double share = Format::is_integer ? down.share / 65535.0 : 1 / step;
         double position = 0;
         int taken = 0;
-        for (int v = 0; v < job_.height; ++v) {
-            sum.swap(current_);
+        for (int v = 0; v < m_job.height; ++v) {
+            sum.swap(m_current);
             position += step;
             const int target = int(position);
             const double part_of_row = (position - target) * (Format::is_integer ? 65536 / 65535.0 : 1);
@@ -156,13 +156,13 @@ public:
                 ReduceRow(source.Next());
                 if (taken == target)
                     break;
-                for (int x = 0; x < job_.width; ++x)
-                    sum[x] += current_[x];
+                for (int x = 0; x < m_job.width; ++x)
+                    sum[x] += m_current[x];
             }
-            for (int x = 0; x < job_.width; ++x) {
-                const Value part = Value(part_of_row * current_[x]);
-                current_[x] -= part;
-                destination.Row()[x] = Format::Word(double(sum[x] + part) * share, job_);
+            for (int x = 0; x < m_job.width; ++x) {
+                const Value part = Value(part_of_row * m_current[x]);
+                m_current[x] -= part;
+                destination.Row()[x] = Format::Word(double(sum[x] + part) * share, m_job);
             }
             if (const ResampleResult result = destination.Put(); result != ResampleResult::Done)
                 return result;
@@ -173,20 +173,20 @@ public:
 private:
     void ReduceRow(const Value* source)
     {
-        const double span = double(job_.source_width) / job_.width;
+        const double span = double(m_job.source_width) / m_job.width;
         double left_of_source = 1, wanted = span, sum = 0;
         int k = 0;
-        for (int x = 0; x < job_.width;) {
-            const double next = source[std::min(k + 1, job_.source_width - 1)];
+        for (int x = 0; x < m_job.width;) {
+            const double next = source[std::min(k + 1, m_job.source_width - 1)];
             const double value =
-                left_of_source * source[std::min(k, job_.source_width - 1)] + (1 - left_of_source) * next;
+                left_of_source * source[std::min(k, m_job.source_width - 1)] + (1 - left_of_source) * next;
             if (left_of_source < wanted) {
                 sum += left_of_source * value;
                 wanted -= left_of_source;
                 left_of_source = 1;
                 ++k;
             } else {
-                current_[x++] = Value((sum + wanted * value) / span);
+                m_current[x++] = Value((sum + wanted * value) / span);
                 sum = 0;
                 left_of_source -= wanted;
                 wanted = span;
@@ -194,13 +194,13 @@ private:
         }
     }
 
-    const resample_job& job_;
-    std::vector<Value> current_;
+    const ResampleJob& m_job;
+    std::vector<Value> m_current;
 };
 
 } // namespace
 
-ResampleResult shrink_rows(const resample_job& job, const RowBand& band, const RowSource& read, const RowSink& write)
+ResampleResult shrink_rows(const ResampleJob& job, const RowBand& band, const RowSource& read, const RowSink& write)
 {
     switch (job.format) {
     case RowFormat::Integers:

@@ -17,43 +17,43 @@ public:
     using Value = typename Format::Value;
 
     // For the rows from `first` on.
-    RowWindow(const resample_job& job, const RowSource& read, Filter filter, int first = 0)
-        : taken_(std::max(first - 1, 0)), source_(job, read, taken_), filter_(std::move(filter))
+    RowWindow(const ResampleJob& job, const RowSource& read, Filter filter, int first = 0)
+        : m_taken(std::max(first - 1, 0)), m_source(job, read, m_taken), m_filter(std::move(filter))
     {
-        for (std::vector<Value>& row : rows_)
+        for (std::vector<Value>& row : m_rows)
             row.resize(job.width * Format::count);
     }
 
     // Until the row two below `row` has been taken.
     void MoveTo(int row)
     {
-        for (; taken_ <= row + 2; ++taken_) {
-            std::rotate(rows_.begin(), rows_.begin() + 1, rows_.end());
-            filter_(source_.Next(), rows_[3].data());
-            if (taken_ == 0)
-                rows_[2] = rows_[3];
+        for (; m_taken <= row + 2; ++m_taken) {
+            std::rotate(m_rows.begin(), m_rows.begin() + 1, m_rows.end());
+            m_filter(m_source.Next(), m_rows[3].data());
+            if (m_taken == 0)
+                m_rows[2] = m_rows[3];
         }
     }
 
-    const Value* operator[](int index) const { return rows_[index].data(); }
+    const Value* operator[](int index) const { return m_rows[index].data(); }
 
 private:
-    int taken_;
-    SourceRows<Format> source_;
-    Filter filter_;
-    std::array<std::vector<Value>, 4> rows_;
+    int m_taken;
+    SourceRows<Format> m_source;
+    Filter m_filter;
+    std::array<std::vector<Value>, 4> m_rows;
 };
 
 // Row values are 32 times as large as channels.
 template <class Format>
-void cubic_row(const int32_t* source, const resample_job& job, int64_t step, int32_t* out)
+void cubic_row(const int32_t* source, const ResampleJob& job, int64_t step, int32_t* out)
 {
     constexpr int count = Format::count;
     const int last = job.source_width - 1;
     int64_t position = 0;
     for (int x = 0; x < job.width; ++x, position += step, out += count) {
         const int n = int(position >> 16);
-        const fixed_cubic_weight& weight = cubic_weights_fixed()[position >> 8 & 0xFF];
+        const FixedCubicWeight& weight = cubic_weights_fixed()[position >> 8 & 0xFF];
         const int32_t* taps[4];
         for (int tap = 0; tap < 4; ++tap)
             taps[tap] = source + std::clamp(n + tap - 1, 0, last) * count;
@@ -65,8 +65,8 @@ void cubic_row(const int32_t* source, const resample_job& job, int64_t step, int
 }
 
 // Weights have 14 bits and values less than 17, so 32 are enough for the sum.
-[[FOR_WIDE_VECTORS]] void mix_rows(const fixed_cubic_weight& weights, const int32_t* const* rows, int count,
-                                   int32_t most, int32_t* out)
+[[FOR_WIDE_VECTORS]] void mix_rows(const FixedCubicWeight& weights, const int32_t* const* rows, int count, int32_t most,
+                                   int32_t* out)
 {
     const int32_t w0 = weights[0], w1 = weights[1], w2 = weights[2], w3 = weights[3];
     const int32_t *const r0 = rows[0], *const r1 = rows[1], *const r2 = rows[2], *const r3 = rows[3];
@@ -77,7 +77,7 @@ void cubic_row(const int32_t* source, const resample_job& job, int64_t step, int
 }
 
 template <class Format>
-ResampleResult cubic_packed(const resample_job& job, const RowBand& band, const RowSource& read, const RowSink& write)
+ResampleResult cubic_packed(const ResampleJob& job, const RowBand& band, const RowSource& read, const RowSink& write)
 {
     const int64_t across = step_between(job.source_width, job.width),
                   down = step_between(job.source_height, job.height);
@@ -111,8 +111,8 @@ class NumberPositions
 {
 public:
     NumberPositions(int source, int destination)
-        : fixed_step_(step_between(source, destination)),
-          step_(destination > 1 ? float(source - 1) / float(destination - 1) : 0)
+        : m_fixed_step(step_between(source, destination)),
+          m_step(destination > 1 ? float(source - 1) / float(destination - 1) : 0)
     {
     }
 
@@ -120,28 +120,28 @@ public:
     {
         NumberPosition at;
         if (Format::is_integer) {
-            at.first = int(fixed_ >> 16);
+            at.first = int(m_fixed >> 16);
             for (int tap = 0; tap < 4; ++tap)
-                at.weights[tap] = cubic_weights_fixed()[fixed_ >> 8 & 0xFF][tap] / 8192.0;
+                at.weights[tap] = cubic_weights_fixed()[m_fixed >> 8 & 0xFF][tap] / 8192.0;
         } else {
-            at.first = int(position_);
-            const auto phase = size_t((position_ - std::floor(position_)) * 4096);
+            at.first = int(m_position);
+            const auto phase = size_t((m_position - std::floor(m_position)) * 4096);
             std::ranges::copy(cubic_weights()[phase], at.weights.begin());
         }
-        fixed_ += fixed_step_;
-        position_ += step_;
+        m_fixed += m_fixed_step;
+        m_position += m_step;
         return at;
     }
 
 private:
-    const int64_t fixed_step_;
-    const float step_;
-    int64_t fixed_ = 0;
-    float position_ = 0;
+    const int64_t m_fixed_step;
+    const float m_step;
+    int64_t m_fixed = 0;
+    float m_position = 0;
 };
 
 template <class Format>
-ResampleResult cubic_numbers(const resample_job& job, const RowSource& read, const RowSink& write)
+ResampleResult cubic_numbers(const ResampleJob& job, const RowSource& read, const RowSink& write)
 {
     using Value = typename Format::Value;
     const auto filter = [&job](const Value* source, Value* out) {
@@ -174,7 +174,7 @@ ResampleResult cubic_numbers(const resample_job& job, const RowSource& read, con
 
 } // namespace
 
-ResampleResult cubic_rows(const resample_job& job, const RowBand& band, const RowSource& read, const RowSink& write)
+ResampleResult cubic_rows(const ResampleJob& job, const RowBand& band, const RowSource& read, const RowSink& write)
 {
     switch (job.format) {
     case RowFormat::Integers:

@@ -14,44 +14,44 @@ class RowPair
 public:
     using Value = typename Format::Value;
 
-    RowPair(const resample_job& job, const RowSource& read, int first = 0)
-        : last_row_(job.source_height - 1),
-          row_(std::min(first, last_row_)),
-          source_(job, read, row_),
-          above_(job.source_width * Format::count),
-          below_(above_)
+    RowPair(const ResampleJob& job, const RowSource& read, int first = 0)
+        : m_last_row(job.source_height - 1),
+          m_row(std::min(first, m_last_row)),
+          m_source(job, read, m_row),
+          m_above(job.source_width * Format::count),
+          m_below(m_above)
     {
-        Take(above_);
-        below_ = above_;
-        if (row_ < last_row_)
-            Take(below_);
+        Take(m_above);
+        m_below = m_above;
+        if (m_row < m_last_row)
+            Take(m_below);
     }
 
     void MoveTo(int row)
     {
-        for (; row_ < std::min(row, last_row_); ++row_) {
-            above_.swap(below_);
-            if (source_.AtLast())
-                below_ = above_;
+        for (; m_row < std::min(row, m_last_row); ++m_row) {
+            m_above.swap(m_below);
+            if (m_source.AtLast())
+                m_below = m_above;
             else
-                Take(below_);
+                Take(m_below);
         }
     }
 
-    const Value* Above() const { return above_.data(); }
-    const Value* Below() const { return below_.data(); }
+    const Value* Above() const { return m_above.data(); }
+    const Value* Below() const { return m_below.data(); }
 
 private:
-    void Take(std::vector<Value>& row) { std::copy_n(source_.Next(), row.size(), row.data()); }
+    void Take(std::vector<Value>& row) { std::copy_n(m_source.Next(), row.size(), row.data()); }
 
-    const int last_row_;
-    int row_; // the number of the one above
-    SourceRows<Format> source_;
-    std::vector<Value> above_, below_;
+    const int m_last_row;
+    int m_row; // the number of the one above
+    SourceRows<Format> m_source;
+    std::vector<Value> m_above, m_below;
 };
 
 template <class Format>
-ResampleResult linear_packed(const resample_job& job, const RowBand& band, const RowSource& read, const RowSink& write)
+ResampleResult linear_packed(const ResampleJob& job, const RowBand& band, const RowSource& read, const RowSink& write)
 {
     constexpr int count = Format::count;
     const int64_t across = step_between(job.source_width, job.width),
@@ -86,33 +86,33 @@ class NumberPositions
 {
 public:
     NumberPositions(int source, int destination)
-        : last_(source - 1),
-          fixed_step_(step_between(source, destination)),
-          step_(destination > 1 ? float(source - 1) / float(destination - 1) : 0)
+        : m_last(source - 1),
+          m_fixed_step(step_between(source, destination)),
+          m_step(destination > 1 ? float(source - 1) / float(destination - 1) : 0)
     {
     }
 
-    int First() const { return std::min(int(Format::is_integer ? fixed_ >> 16 : int64_t(position_)), last_); }
+    int First() const { return std::min(int(Format::is_integer ? m_fixed >> 16 : int64_t(m_position)), m_last); }
     double Fraction() const
     {
-        return Format::is_integer ? (fixed_ & 0xFFFF) / 65535.0 : std::min(position_, float(last_)) - float(First());
+        return Format::is_integer ? (m_fixed & 0xFFFF) / 65535.0 : std::min(m_position, float(m_last)) - float(First());
     }
     void Advance()
     {
-        fixed_ += fixed_step_;
-        position_ += step_;
+        m_fixed += m_fixed_step;
+        m_position += m_step;
     }
 
 private:
-    const int last_;
-    const int64_t fixed_step_;
-    const float step_;
-    int64_t fixed_ = 0;
-    float position_ = 0;
+    const int m_last;
+    const int64_t m_fixed_step;
+    const float m_step;
+    int64_t m_fixed = 0;
+    float m_position = 0;
 };
 
 template <class Format>
-ResampleResult linear_numbers(const resample_job& job, const RowSource& read, const RowSink& write)
+ResampleResult linear_numbers(const ResampleJob& job, const RowSource& read, const RowSink& write)
 {
     using Value = typename Format::Value;
     const auto mixed = [](Value a, Value b, double fraction) { return Value(double(a) + double(b - a) * fraction); };
@@ -136,7 +136,7 @@ ResampleResult linear_numbers(const resample_job& job, const RowSource& read, co
 
 } // namespace
 
-ResampleResult linear_rows(const resample_job& job, const RowBand& band, const RowSource& read, const RowSink& write)
+ResampleResult linear_rows(const ResampleJob& job, const RowBand& band, const RowSource& read, const RowSink& write)
 {
     switch (job.format) {
     case RowFormat::Integers:

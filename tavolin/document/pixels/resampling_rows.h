@@ -83,7 +83,7 @@ struct NumberFormat {
     }
 
     static uint32_t Bits(Value value) { return std::bit_cast<uint32_t>(Stored(value)); }
-    static uint32_t Word(double value, const resample_job& job)
+    static uint32_t Word(double value, const ResampleJob& job)
     {
         return Bits(Value(std::min(std::max(value, job.minimum), job.maximum)));
     }
@@ -105,56 +105,56 @@ class SourceRows
 public:
     using Value = typename Format::Value;
 
-    SourceRows(const resample_job& job, const RowSource& read, int first = 0)
-        : read_(read),
-          height_(job.source_height),
-          taken_(std::min(first, height_ - 1)),
-          row_(job.source_width),
-          values_(job.source_width * Format::count)
+    SourceRows(const ResampleJob& job, const RowSource& read, int first = 0)
+        : m_read(read),
+          m_height(job.source_height),
+          m_taken(std::min(first, m_height - 1)),
+          m_row(job.source_width),
+          m_values(job.source_width * Format::count)
     {
     }
 
     const Value* Next()
     {
-        if (taken_ < height_) {
-            read_(taken_, row_.data());
-            Format::Unpack(row_.data(), int(row_.size()), values_.data());
-            ++taken_;
+        if (m_taken < m_height) {
+            m_read(m_taken, m_row.data());
+            Format::Unpack(m_row.data(), int(m_row.size()), m_values.data());
+            ++m_taken;
         }
-        return values_.data();
+        return m_values.data();
     }
 
-    int Taken() const { return taken_; }
-    bool AtLast() const { return taken_ == height_; }
+    int Taken() const { return m_taken; }
+    bool AtLast() const { return m_taken == m_height; }
 
 private:
-    const RowSource& read_;
-    const int height_;
-    int taken_;
-    std::vector<uint32_t> row_;
-    std::vector<Value> values_;
+    const RowSource& m_read;
+    const int m_height;
+    int m_taken;
+    std::vector<uint32_t> m_row;
+    std::vector<Value> m_values;
 };
 
 // Hands the finished rows on, and hears whether to go on.
 class DestinationRows
 {
 public:
-    DestinationRows(const resample_job& job, const RowSink& write, int first = 0);
+    DestinationRows(const ResampleJob& job, const RowSink& write, int first = 0);
 
-    uint32_t* Row() { return row_.data(); }
+    uint32_t* Row() { return m_row.data(); }
     ResampleResult Put(); // Done: go on
 
 private:
-    const RowSink& write_;
-    const bool cancellable_;
-    int next_;
-    std::vector<uint32_t> row_;
+    const RowSink& m_write;
+    const bool m_cancellable;
+    int m_next;
+    std::vector<uint32_t> m_row;
 };
 
 // From pixel to pixel, 16.16, when the first and the last one of either side fall on each other.
 int64_t step_between(int source, int destination);
 
 // One function for each filter, over all formats. Numbers are made in one band only: their positions add up.
-using RowFilter = ResampleResult(const resample_job& job, const RowBand& band, const RowSource& read,
+using RowFilter = ResampleResult(const ResampleJob& job, const RowBand& band, const RowSource& read,
                                  const RowSink& write);
 RowFilter shrink_rows, cubic_rows, linear_rows;

@@ -17,14 +17,14 @@ struct Span {
 class SeedFill
 {
 public:
-    SeedFill(const FillInside& inside, const FillRun& consume) : inside_(inside), consume_(consume) {}
+    SeedFill(const FillInside& inside, const FillRun& consume) : m_inside(inside), m_consume(consume) {}
 
     void Run(int x, int y)
     {
-        pending_.push_back({x, x, y, y});
-        while (!pending_.empty() && !stopped) {
-            const Span span = pending_.back();
-            pending_.pop_back();
+        m_pending.push_back({x, x, y, y});
+        while (!m_pending.empty() && !stopped) {
+            const Span span = m_pending.back();
+            m_pending.pop_back();
             LookThrough(span);
         }
     }
@@ -33,16 +33,16 @@ private:
     void LookThrough(const Span& span)
     {
         for (int x = span.left; x <= span.right; ++x) {
-            if (!inside_(x, span.row))
+            if (!m_inside(x, span.row))
                 continue;
             int left = x;
-            while (x == span.left && inside_(left - 1, span.row))
+            while (x == span.left && m_inside(left - 1, span.row))
                 --left;
             int right = x;
-            while (inside_(right + 1, span.row))
+            while (m_inside(right + 1, span.row))
                 ++right;
-            if (consume_)
-                consume_(left, right, span.row);
+            if (m_consume)
+                m_consume(left, right, span.row);
             LookAround(span, left, right);
             x = right + 1; // known to be outside
         }
@@ -52,21 +52,21 @@ private:
     void LookAround(const Span& span, int left, int right)
     {
         if (span.from == span.row) {
-            pending_.push_back({left, right, span.row + 1, span.row});
-            pending_.push_back({left, right, span.row - 1, span.row});
+            m_pending.push_back({left, right, span.row + 1, span.row});
+            m_pending.push_back({left, right, span.row - 1, span.row});
             return;
         }
         const int onwards = 2 * span.row - span.from;
-        pending_.push_back({left, right, onwards, span.row});
+        m_pending.push_back({left, right, onwards, span.row});
         if (left < span.left - 1)
-            pending_.push_back({left, span.left - 2, span.from, span.row});
+            m_pending.push_back({left, span.left - 2, span.from, span.row});
         if (right > span.right + 1)
-            pending_.push_back({span.right + 2, right, span.from, span.row});
+            m_pending.push_back({span.right + 2, right, span.from, span.row});
     }
 
-    const FillInside& inside_;
-    const FillRun& consume_;
-    std::vector<Span> pending_;
+    const FillInside& m_inside;
+    const FillRun& m_consume;
+    std::vector<Span> m_pending;
 };
 
 } // namespace

@@ -58,7 +58,7 @@ struct TextureTaps {
             at[tap] = (first + tap) % size;
     }
     int at[4];
-    const fixed_cubic_weight& weight;
+    const FixedCubicWeight& weight;
 };
 
 std::vector<TextureTaps> taps_of(int size, int new_size)

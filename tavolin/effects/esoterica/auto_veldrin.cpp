@@ -148,7 +148,7 @@ void auto_veldrin_command()
     canvas* const document = current_document();
     if (!document || !clone_points().clone_source)
         return;
-    const operation_target target = get_operation_target(document);
+    const OperationTarget target = get_operation_target(document);
     if (target.layer_target || target.mask_target || !target.rect_only)
         return;
     if (is_water_color_variant(current_variant())) {
@@ -158,7 +158,7 @@ void auto_veldrin_command()
     const Rect area = document->op_rect;
     if (is_empty_rect(area) || !(dab_area_estimate(current_variant()) > 0) || bristlon::bristle_points().places.empty())
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const SmoothBrightness brightness(rect_width(area), rect_height(area), brightness_of_source(area));
     DabPainting painting(int16_t(veldrin_opcode), 1, progress_title);
     if (!painting.IsReady() || !cover_area(painting, area, brightness))

@@ -41,29 +41,29 @@ void use_source_at_hand(const canvas& document, TileOptions& options)
 
 struct Record {
     explicit Record(const TileOptions& options)
-        : options(options),
-          blur_radius(Whole(options.blur_radius)),
-          blur_passes(Whole(options.blur_passes)),
-          thickness(Whole(options.thickness)),
-          brick_width(Whole(options.brick_width)),
-          brick_height(Whole(options.brick_height)),
-          threshold(Whole(options.threshold))
+        : m_options(options),
+          m_blur_radius(Whole(options.blur_radius)),
+          m_blur_passes(Whole(options.blur_passes)),
+          m_thickness(Whole(options.thickness)),
+          m_brick_width(Whole(options.brick_width)),
+          m_brick_height(Whole(options.brick_height)),
+          m_threshold(Whole(options.threshold))
     {
     }
 
     std::vector<ScriptSetting> Settings()
     {
-        return {short_setting("using", options.source, {1, 42}),
-                colour_setting("1", options.grout_colour),
-                short_setting("use_grout", options.paints_grout, {0, 1}),
-                short_setting("blur_radius", blur_radius, {1, 20}),
-                short_setting("blur_passes", blur_passes, {0, 5}),
-                short_setting("thickness", thickness, {1, 20}),
-                short_setting("brick_width", brick_width, {2, 100}),
-                short_setting("brick_height", brick_height, {2, 100}),
-                fixed_setting("angle", options.angle, {0, 180}, "%4.1f"),
-                fixed_setting("scale", options.scale, {1, 100}, "%4.1f"),
-                short_setting("threshold", threshold, {1, 255})};
+        return {short_setting("using", m_options.source, {1, 42}),
+                colour_setting("1", m_options.grout_colour),
+                short_setting("use_grout", m_options.paints_grout, {0, 1}),
+                short_setting("blur_radius", m_blur_radius, {1, 20}),
+                short_setting("blur_passes", m_blur_passes, {0, 5}),
+                short_setting("thickness", m_thickness, {1, 20}),
+                short_setting("brick_width", m_brick_width, {2, 100}),
+                short_setting("brick_height", m_brick_height, {2, 100}),
+                fixed_setting("angle", m_options.angle, {0, 180}, "%4.1f"),
+                fixed_setting("scale", m_options.scale, {1, 100}, "%4.1f"),
+                short_setting("threshold", m_threshold, {1, 255})};
     }
 
     TileOptions Options() const
@@ -71,23 +71,23 @@ struct Record {
         const auto between = [](int16_t value, int least, int most) {
             return std::clamp<int>(value, least, most) * one;
         };
-        TileOptions read = options;
-        read.blur_radius = between(blur_radius, 1, 20);
-        read.blur_passes = between(blur_passes, 0, 5);
-        read.thickness = between(thickness, 1, 20);
-        read.brick_width = between(brick_width, 2, 100);
-        read.brick_height = between(brick_height, 2, 100);
-        read.angle = std::clamp(options.angle, 0, 180 * one);
-        read.scale = std::clamp(options.scale, one, 100 * one);
-        read.threshold = between(threshold, 1, 255);
+        TileOptions read = m_options;
+        read.blur_radius = between(m_blur_radius, 1, 20);
+        read.blur_passes = between(m_blur_passes, 0, 5);
+        read.thickness = between(m_thickness, 1, 20);
+        read.brick_width = between(m_brick_width, 2, 100);
+        read.brick_height = between(m_brick_height, 2, 100);
+        read.angle = std::clamp(m_options.angle, 0, 180 * one);
+        read.scale = std::clamp(m_options.scale, one, 100 * one);
+        read.threshold = between(m_threshold, 1, 255);
         return read;
     }
 
 private:
     static int16_t Whole(Fixed value) { return int16_t((value + one / 2) >> 16); }
 
-    TileOptions options;
-    int16_t blur_radius, blur_passes, thickness, brick_width, brick_height, threshold;
+    TileOptions m_options;
+    int16_t m_blur_radius, m_blur_passes, m_thickness, m_brick_width, m_brick_height, m_threshold;
 };
 
 // --- The effect

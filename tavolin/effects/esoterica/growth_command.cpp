@@ -238,7 +238,7 @@ private:
         CoverageMap map(common_rect(bounds, target.Area()));
         if (is_empty_rect(map.Area()))
             return false;
-        const busy_cursor busy;
+        const BusyCursor busy;
         const ProgressScope progress(indexed_text(messages, progress_title));
         const bool done = draw_branches(map, branches, edge_of(m_settings), current_variant().profile,
                                         [](float part) { return !progress_update(part, true); });

@@ -364,7 +364,7 @@ void place_elements_command()
         return;
     picture& pixels = found->Pixels();
     const Rect area = pixels.is_canvas ? pixels.bounds : moved_rect(pixels.bounds, -pixels.origin_h, -pixels.origin_v);
-    const busy_cursor busy;
+    const BusyCursor busy;
     try {
         const auto elements = find_elements(settings, EffectTarget(found->Document(), pixels, area));
         if (!elements.empty())

@@ -16,7 +16,7 @@ constexpr SettingsValue values_in_order[] = {&TileSettings::width,           &Ti
                                              &TileSettings::cut_variation,   &TileSettings::length_variation,
                                              &TileSettings::width_variation, &TileSettings::grout_variation};
 
-TileSettings read_settings(big_endian_reader& in)
+TileSettings read_settings(BigEndianReader& in)
 {
     TileSettings settings;
     for (const SettingsValue value : values_in_order)
@@ -24,7 +24,7 @@ TileSettings read_settings(big_endian_reader& in)
     return settings;
 }
 
-TilePolygon read_polygon(big_endian_reader& in, int count)
+TilePolygon read_polygon(BigEndianReader& in, int count)
 {
     TilePoints points;
     points.reserve(size_t(count));
@@ -36,7 +36,7 @@ TilePolygon read_polygon(big_endian_reader& in, int count)
 }
 
 // Null: the block ends, or holds something else.
-OwnedTile read_tile(big_endian_reader& in, Mosaic& mosaic, int16_t version)
+OwnedTile read_tile(BigEndianReader& in, Mosaic& mosaic, int16_t version)
 {
     constexpr int least_corners = 2, most_corners = 1000;
     auto tile = std::make_shared<MosaicTile>();
@@ -51,7 +51,7 @@ OwnedTile read_tile(big_endian_reader& in, Mosaic& mosaic, int16_t version)
     return in.ended_early() ? nullptr : tile;
 }
 
-void add_polygon(big_endian_writer& out, const TilePolygon& polygon)
+void add_polygon(BigEndianWriter& out, const TilePolygon& polygon)
 {
     for (const TNxPoint point : polygon.Points()) {
         out.Add(point.x);
@@ -66,7 +66,7 @@ std::vector<uint8_t> mosaic_write_block(canvas& document)
     const Mosaic& mosaic = mosaic_of(document);
     if (!mosaic.TileCount())
         return {};
-    big_endian_writer out;
+    BigEndianWriter out;
     out.Add(with_numbered_settings);
     out.Add(int16_t(mosaic.settings.size()));
     out.Add(int32_t(mosaic.TileCount()));
@@ -91,7 +91,7 @@ std::vector<uint8_t> mosaic_write_block(canvas& document)
 void mosaic_read_block(canvas& document, const std::vector<uint8_t>& bytes)
 {
     constexpr int16_t unreadable = 558;
-    big_endian_reader in(bytes);
+    BigEndianReader in(bytes);
     const auto version = in.Get<int16_t>();
     if (version != with_numbered_settings && version != with_settings_of_each_tile) {
         show_alert_message(unreadable);

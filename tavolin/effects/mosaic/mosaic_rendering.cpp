@@ -75,7 +75,7 @@ public:
     void Step() { progress_update(float(++m_done) / float(m_steps), false); }
 
 private:
-    const busy_cursor m_busy;
+    const BusyCursor m_busy;
     const ProgressScope m_progress;
     const size_t m_steps;
     size_t m_done = 0;

@@ -50,7 +50,7 @@ OwnedTile tile_of(const Tesselation::Part& part, Mosaic& mosaic)
 void make_mosaic_of(const std::vector<Tesselation::Part>& parts, canvas& document)
 {
     constexpr int16_t messages = 1, progress_title = 480;
-    const busy_cursor busy;
+    const BusyCursor busy;
     progress_begin(indexed_text(messages, progress_title).c_str());
     {
         const RecordedUndoGroup one_step(document, int16_t(MosaicCommand::LayTiles));

@@ -75,7 +75,7 @@ void for_each_selected_path(const canvas& document, const UsePath& use)
         for_each_active_path(document.friskets, use);
         return;
     }
-    const owned_frisket traced(trace_mask_to_friskets(document, document.mask_bounds));
+    const OwnedFrisket traced(trace_mask_to_friskets(document, document.mask_bounds));
     if (traced)
         for_each_active_path(traced->children, use);
 }
@@ -89,7 +89,7 @@ bool holds(const TNxRect& outer, const TNxRect& inner)
 void fill_path(MosaicStep& step, const frisket& path)
 {
     const TileSettings& settings = mosaic_tool().settings;
-    const owned_frisket ring(frisket_clone(path));
+    const OwnedFrisket ring(frisket_clone(path));
     if (!ring)
         return;
     frisket_set_winding(*ring, false);

@@ -126,7 +126,7 @@ int16_t name_of_ink(uint32_t ink)
 
 layer* new_ink_layer(canvas& document, const Rect& area, uint32_t ink)
 {
-    new_layer_options options;
+    NewLayerOptions options;
     options.with_undo = options.select = false;
     options.fill = clear_pixel | ink;
     layer* const made = new_layer_in_rect(&document, area, options);
@@ -166,7 +166,7 @@ void put_ink(const EffectTarget& target, const InkShape& shape, uint32_t ink, la
 bool add_ink(const EffectTarget& target, Settings settings)
 {
     constexpr int16_t progress_title = 611;
-    const busy_cursor busy;
+    const BusyCursor busy;
     layer* made = nullptr;
     try {
         const ProgressScope progress(indexed_text(messages, progress_title));

@@ -117,7 +117,7 @@ constexpr size_t header_size = 60, header_rest = 40, light_size = 80, light_rest
 
 std::vector<uint8_t> write_lighting(const Lighting& lighting)
 {
-    big_endian_writer record;
+    BigEndianWriter record;
     record.Add(int16_t(0));
     record.Add(int16_t(lighting.lights.size()));
     record.Add(lighting.exposure);

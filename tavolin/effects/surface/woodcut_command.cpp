@@ -271,7 +271,7 @@ public:
         if (!m_dialog.IsReady())
             return;
         {
-            const busy_cursor busy;
+            const BusyCursor busy;
             FindColours();
         }
         m_dialog.AddPreview(kPreview);

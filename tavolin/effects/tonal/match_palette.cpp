@@ -150,7 +150,7 @@ void match_palette_command()
     if (!dialog.IsReady())
         return;
     {
-        const busy_cursor busy;
+        const BusyCursor busy;
         match = std::make_unique<PaletteMatch>(*dialog.Target(), settings, source);
     }
     source = std::clamp<int16_t>(source, 1, int16_t(match->Documents().size()));

@@ -30,7 +30,7 @@ void count_row(std::span<const uint32_t> pixels, ToneHistogram& tones)
 std::optional<ToneHistogram> measure_tones(const EffectTarget& target)
 {
     constexpr int16_t messages = 1, progress_title = 167;
-    const busy_cursor busy;
+    const BusyCursor busy;
     const ProgressScope progress(indexed_text(messages, progress_title));
     const Rect area = target.Area();
     ToneHistogram tones;

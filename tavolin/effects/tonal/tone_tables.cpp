@@ -13,10 +13,10 @@
 namespace
 {
 
-void use_preview_tables(const ToneTables& tables, const preview_place& place = {})
+void use_preview_tables(const ToneTables& tables, const PreviewPlace& place = {})
 {
     effect_preview_place() = place;
-    preview_tables& shown = effect_preview_tables();
+    PreviewTables& shown = effect_preview_tables();
     std::ranges::copy(tables.red, shown.red);
     std::ranges::copy(tables.green, shown.green);
     std::ranges::copy(tables.blue, shown.blue);

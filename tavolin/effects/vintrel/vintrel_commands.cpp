@@ -132,7 +132,7 @@ void vintrel_movie_command()
         return;
     const ModalMenuBar menus;
     const int count = shown->FrameCount();
-    const document_progress progress(progress_title, count);
+    const DocumentProgress progress(progress_title, count);
     change_movie_frames(*shown, has_second, [&](int frame) {
         return change_frame(*program, choice->noise + uint32_t(frame), frame, count);
     });

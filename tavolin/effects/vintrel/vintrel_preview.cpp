@@ -79,7 +79,7 @@ void CVintrelPreviewCtrl::Render(const Rect& from, Shown& shown) const
 
 void CVintrelPreviewCtrl::DrawImage(const Rect& from, const Rect& to)
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     const EffectTarget& first = m_targets.first;
     const int width = rect_width(from);
     Shown shown;

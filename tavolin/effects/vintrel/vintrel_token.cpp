@@ -103,7 +103,7 @@ int16_t vintrel_text_of(const VintrelToken& token)
 
 std::vector<uint8_t> store_vintrel_tokens(std::span<const VintrelToken> tokens)
 {
-    big_endian_writer record;
+    BigEndianWriter record;
     record.Add(int16_t(tokens.size()));
     for (const VintrelToken& token : tokens) {
         const std::string name = cut_name(token.name);
@@ -121,13 +121,13 @@ std::vector<uint8_t> store_vintrel_tokens(std::span<const VintrelToken> tokens)
 
 std::optional<VintrelTokens> read_vintrel_tokens(std::span<const uint8_t> stored)
 {
-    const int count = stored.size() < 2 ? -1 : big_endian_reader(stored).Get<int16_t>();
+    const int count = stored.size() < 2 ? -1 : BigEndianReader(stored).Get<int16_t>();
     if (count < 0 || stored.size() < 2 + size_t(count) * record_size)
         return {};
     VintrelTokens tokens;
     for (int i = 0; i < count; ++i) {
         const std::span<const uint8_t> record = stored.subspan(2 + size_t(i) * record_size, record_size);
-        big_endian_reader fields(record.subspan(link_bytes));
+        BigEndianReader fields(record.subspan(link_bytes));
         fields.Get<uint8_t>();
         VintrelToken& token = tokens.emplace_back();
         token.palette = fields.Get<uint8_t>();

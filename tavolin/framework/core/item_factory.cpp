@@ -102,10 +102,10 @@ Object* ItemFactory::CreateChild(const std::string& element, Object* parent, Att
 
 NotificationMap ItemFactory::BroadcastNotification(const std::string& name, NotificationMap arguments)
 {
-    const std::vector<Object*> elements = m_topLevel;
+    const std::vector<Object*> elements = m_top_level;
     const std::vector<Object*> palettes(m_palettes.begin(), m_palettes.end());
     for (Object* element : elements)
-        if (std::ranges::find(m_topLevel, element) != m_topLevel.end())
+        if (std::ranges::find(m_top_level, element) != m_top_level.end())
             element->HandleNotification(name, arguments);
     for (Object* palette : palettes)
         if (m_palettes.contains(palette) && std::ranges::find(elements, palette) == elements.end())
@@ -117,16 +117,16 @@ NotificationMap ItemFactory::BroadcastNotification(const std::string& name, Noti
 
 void ItemFactory::DestroyTopLevelElements()
 {
-    while (!m_topLevel.empty()) {
-        Object* element = m_topLevel.front();
-        m_topLevel.erase(m_topLevel.begin());
+    while (!m_top_level.empty()) {
+        Object* element = m_top_level.front();
+        m_top_level.erase(m_top_level.begin());
         delete element;
     }
 }
 
 void ItemFactory::Forget(Object* element)
 {
-    std::erase(m_topLevel, element);
+    std::erase(m_top_level, element);
     m_palettes.erase(element);
 }
 

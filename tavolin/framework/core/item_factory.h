@@ -65,13 +65,13 @@ public:
     void UnregisterPalette(Object* palette) { m_palettes.erase(palette); }
 
     // Elements without a parent that belong to the factory.
-    void AddTopLevelElement(Object* element) { m_topLevel.push_back(element); }
-    const std::vector<Object*>& TopLevelElements() const { return m_topLevel; }
+    void AddTopLevelElement(Object* element) { m_top_level.push_back(element); }
+    const std::vector<Object*>& TopLevelElements() const { return m_top_level; }
     void DestroyTopLevelElements();
     void Forget(Object* element); // it ends, or somebody else owns it from now on
 
 private:
-    std::vector<Object*> m_topLevel;
+    std::vector<Object*> m_top_level;
     std::set<Object*> m_palettes;
 };
 

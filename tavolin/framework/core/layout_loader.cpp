@@ -53,7 +53,7 @@ private:
     Object* const m_parent;
     Loader* const m_outer;
     uint64_t m_line = 0;
-    bool m_rootSeen = false;
+    bool m_root_seen = false;
     int m_skipped = 0;           // open elements that are left out, and what is inside them
     std::vector<Object*> m_open; // innermost last
     Object* m_last = nullptr;    // of the last tag that started; null when it was left out
@@ -70,8 +70,8 @@ bool Loader::IsLoadedAlready() const
 
 void Loader::ElementStarts(const std::string& name, const XmlAttributes& attributes)
 {
-    if (!m_rootSeen) {
-        m_rootSeen = name == "daubery-ui";
+    if (!m_root_seen) {
+        m_root_seen = name == "daubery-ui";
         return;
     }
     m_last = nullptr;
@@ -102,7 +102,7 @@ void Loader::ElementEnds(const std::string& /*name*/)
     } else if (!m_open.empty()) {
         m_open.back()->FinishLoading();
         m_open.pop_back();
-    } else if (m_rootSeen && m_last && m_parent) {
+    } else if (m_root_seen && m_last && m_parent) {
         m_parent->FinishLoading(); // the file's end: it has more children now
     }
 }
@@ -161,18 +161,18 @@ ExternObject* find_extern_by_id(const std::string& id)
 
 ExternObject::~ExternObject()
 {
-    if (find_extern_by_id(m_externId) == this)
-        externs().erase(m_externId);
+    if (find_extern_by_id(m_extern_id) == this)
+        externs().erase(m_extern_id);
 }
 
 void ExternObject::LoadAttributes(AttributeMap& attributes)
 {
     Object::LoadAttributes(attributes);
-    m_externId = attributes["id"];
+    m_extern_id = attributes["id"];
     m_source = attributes["src"];
-    if (!m_externId.empty())
-        externs()[m_externId] = this;
-    m_savedWeight = GetWeight();
+    if (!m_extern_id.empty())
+        externs()[m_extern_id] = this;
+    m_saved_weight = GetWeight();
 }
 
 void ExternObject::BindDataSource()
@@ -193,7 +193,7 @@ void ExternObject::LoadContent(bool relayout)
     const LoadedLayout loaded = load_layout(path, parent);
     m_content = loaded.elements;
     if (loaded.top)
-        loaded.top->SetWeight(m_savedWeight);
+        loaded.top->SetWeight(m_saved_weight);
     if (!m_content.empty())
         SetWeight(0);
     if (!parent) {

@@ -35,10 +35,10 @@ public:
     void UnloadContent();
 
 private:
-    std::string m_externId;
+    std::string m_extern_id;
     std::string m_source;
     std::vector<Object*> m_content; // the parent's, like this
-    float m_savedWeight = 0;
+    float m_saved_weight = 0;
 };
 
 ExternObject* find_extern_by_id(const std::string& id);

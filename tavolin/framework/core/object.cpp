@@ -104,7 +104,7 @@ Object::Object(Object* parent)
     : m_parent(parent),
       m_enabled(*this, "enabled", true, [this](auto* source) { OnEnabledChanged(source); }),
       m_caption(*this, "caption", L"", [this](auto*) { OnCaptionChanged(); }),
-      m_toolTip(*this, "tool-tip", L"", [this](auto*) { m_toolTipControl.Attach(*this); })
+      m_tool_tip(*this, "tool-tip", L"", [this](auto*) { m_tool_tip_control.Attach(*this); })
 {
     if (parent)
         parent->AddChild(this);
@@ -178,12 +178,12 @@ void Object::LoadLengths(AttributeMap& attributes)
     const std::wstring indent = mb_to_w(attributes["indent"]);
     if (indent.find(L"%aw") != indent.npos || indent.find(L"%ah") != indent.npos) {
         const bool pair = indent.find(L"x:") != indent.npos || indent.find(L"y:") != indent.npos;
-        m_indentX = Utility::UnitValue<int32_t>::FromText(pair ? Utility::field_text(indent, L"x:") : indent);
-        m_indentY = Utility::UnitValue<int32_t>::FromText(pair ? Utility::field_text(indent, L"y:") : indent);
+        m_indent_x = Utility::UnitValue<int32_t>::FromText(pair ? Utility::field_text(indent, L"x:") : indent);
+        m_indent_y = Utility::UnitValue<int32_t>::FromText(pair ? Utility::field_text(indent, L"y:") : indent);
     } else {
         const Utility::Size both = Utility::parse_extent_pair(attributes["indent"], GetIndentFactor());
-        m_indentX.Set(both.x);
-        m_indentY.Set(both.y);
+        m_indent_x.Set(both.x);
+        m_indent_y.Set(both.y);
     }
     m_spacing = Utility::parse_extent_pair(attributes["spacing"], GetSpacingFactor());
 }
@@ -195,12 +195,12 @@ void Object::LoadFlow(AttributeMap& attributes)
         m_flow = word->second;
     if (!IsCircularFlow())
         return;
-    read_number(attributes["start-angle"], m_startAngle);
+    read_number(attributes["start-angle"], m_start_angle);
     read_number(attributes["divisions"], m_divisions);
-    read_number(attributes["radius-factor"], m_radiusFactor);
-    m_startAngle = int16_t(m_startAngle % 360);
+    read_number(attributes["radius-factor"], m_radius_factor);
+    m_start_angle = int16_t(m_start_angle % 360);
     m_divisions = std::max<int16_t>(m_divisions, 1);
-    m_autoSizeChildren.SetValue(true);
+    m_auto_size_children.SetValue(true);
 }
 
 void Object::LoadEnabled(const std::string& text)
@@ -209,20 +209,20 @@ void Object::LoadEnabled(const std::string& text)
         return;
     if (text.find("proxy-dispatcher:") != text.npos) {
         m_enabled.SetValue(true);
-        m_proxyDispatcher = Utility::field_text(text, std::string("proxy-dispatcher:"));
+        m_proxy_dispatcher = Utility::field_text(text, std::string("proxy-dispatcher:"));
         return;
     }
     m_enabled.SetValue(text != "false" && text != "0");
     if (text != "false" && text != "true" && text != "0" && text != "1")
-        m_proxyDispatcher = text;
+        m_proxy_dispatcher = text;
 }
 
 void Object::LoadExternAttribute(const std::string& text)
 {
-    m_externId = Utility::field_text(text, std::string("id:"));
-    m_externSource = Utility::field_text(text, std::string("src:"));
+    m_extern_id = Utility::field_text(text, std::string("id:"));
+    m_extern_source = Utility::field_text(text, std::string("src:"));
     const std::string trigger = Utility::field_text(text, std::string("trigger:"));
-    m_externTriggers =
+    m_extern_triggers =
         (trigger.find("activate") != trigger.npos ? 1 : 0) | (trigger.find("load") != trigger.npos ? 2 : 0);
 }
 
@@ -231,10 +231,10 @@ void Object::LoadAttributes(AttributeMap& attributes)
     ApplyAttributes(attributes);
     LoadLengths(attributes);
     m_anchor = bits_of_words(attributes["anchor"], anchor_words);
-    m_padLeft.Load(attributes["pad-left"]);
-    m_padRight.Load(attributes["pad-right"]);
-    m_padTop.Load(attributes["pad-top"]);
-    m_padBottom.Load(attributes["pad-bottom"]);
+    m_pad_left.Load(attributes["pad-left"]);
+    m_pad_right.Load(attributes["pad-right"]);
+    m_pad_top.Load(attributes["pad-top"]);
+    m_pad_bottom.Load(attributes["pad-bottom"]);
     const std::string& dock = attributes["dock"];
     m_dock = dock == "fill" ? uint16_t(kDockFill) : uint16_t(bits_of_words(dock, dock_words));
     LoadFlow(attributes);
@@ -244,15 +244,15 @@ void Object::LoadAttributes(AttributeMap& attributes)
             break;
         }
     if (const std::string& visible = attributes["visible"]; names_source(visible))
-        m_visibleSpec = visible;
+        m_visible_spec = visible;
     else
-        m_shown = m_visibleByDefault = visible != "false";
+        m_shown = m_visible_by_default = visible != "false";
     LoadEnabled(attributes["enabled"]);
-    m_textStyle.Merge(Utility::TextAlignment::FromText(mb_to_w(attributes["text-style"])));
+    m_text_style.Merge(Utility::TextAlignment::FromText(mb_to_w(attributes["text-style"])));
     LoadExternAttribute(attributes["extern"]);
     m_id = attributes["id"];
     if (const std::string& respects = attributes["respect-modal-state"]; !respects.empty())
-        m_respectsModalState = respects == "true";
+        m_respects_modal_state = respects == "true";
 }
 
 // "enabled" may name a command.
@@ -318,19 +318,19 @@ void Object::BindDataSource()
             registry.SetPending(name, this);
     }
     if (!GetToolTip().empty())
-        m_toolTipControl.Attach(*this);
-    for (Pad* pad : {&m_padLeft, &m_padRight, &m_padTop, &m_padBottom})
+        m_tool_tip_control.Attach(*this);
+    for (Pad* pad : {&m_pad_left, &m_pad_right, &m_pad_top, &m_pad_bottom})
         if (!pad->spec.empty())
             pad->binding.Bind(pad->spec, nullptr, this, &Object::OnPaddingChanged);
-    if (!m_visibleSpec.empty()) {
-        m_visibleBinding.Bind(m_visibleSpec, &m_shown, this, &Object::OnVisibleChanged);
-        m_visibleByDefault = m_shown;
+    if (!m_visible_spec.empty()) {
+        m_visible_binding.Bind(m_visible_spec, &m_shown, this, &Object::OnVisibleChanged);
+        m_visible_by_default = m_shown;
     }
 }
 
 void Object::FinishLoading()
 {
-    if (m_externTriggers & 2)
+    if (m_extern_triggers & 2)
         LoadExtern();
     ArrangeChildren();
     if (const std::string preset = GetPresetId(); !preset.empty()) {
@@ -342,18 +342,18 @@ void Object::FinishLoading()
     }
     if (IsVisibleByDefault())
         Show();
-    if (!m_proxyDispatcher.empty()) {
-        m_commandFollower = std::make_unique<CommandFollower>(*this, m_proxyDispatcher);
+    if (!m_proxy_dispatcher.empty()) {
+        m_command_follower = std::make_unique<CommandFollower>(*this, m_proxy_dispatcher);
         TestProxyDispatcher();
     }
 }
 
 void Object::LoadExtern()
 {
-    if (m_externId.empty() || m_externSource.empty())
+    if (m_extern_id.empty() || m_extern_source.empty())
         return;
-    if (ExternObject* place = find_extern_by_id(m_externId))
-        place->SetSource(m_externSource);
+    if (ExternObject* place = find_extern_by_id(m_extern_id))
+        place->SetSource(m_extern_source);
 }
 
 // --- Shown and enabled
@@ -388,9 +388,9 @@ void Object::ShowEnabled(bool enabled)
 
 void Object::TestProxyDispatcher()
 {
-    if (m_proxyDispatcher.empty())
+    if (m_proxy_dispatcher.empty())
         return;
-    if (is_command_key_enabled(m_proxyDispatcher))
+    if (is_command_key_enabled(m_proxy_dispatcher))
         Enable();
     else
         Disable();
@@ -398,7 +398,7 @@ void Object::TestProxyDispatcher()
 
 void Object::ShowThroughBinding(bool show)
 {
-    if (auto* const source = m_visibleBinding.GetTypedSource())
+    if (auto* const source = m_visible_binding.GetTypedSource())
         source->SetValue(show);
 }
 
@@ -434,7 +434,7 @@ void Object::SetCaption(const std::wstring& text)
 
 void Object::SetToolTip(const std::wstring& text)
 {
-    m_toolTip.SetValue(text);
+    m_tool_tip.SetValue(text);
 }
 
 // --- Notifications
@@ -447,7 +447,7 @@ void Object::Notify(const std::string& name)
 
 void Object::HandleNotification(const std::string& name, NotificationMap& arguments)
 {
-    if ((name == "show-modal" || name == "close-modal") && m_respectsModalState) {
+    if ((name == "show-modal" || name == "close-modal") && m_respects_modal_state) {
         m_modal = name == "show-modal";
         ShowEnabled(IsEnabled());
     }

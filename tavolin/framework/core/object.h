@@ -81,9 +81,9 @@ public:
     virtual void Show();
     virtual void Hide();
     bool IsShown() const { return m_shown; }
-    bool IsVisibleByDefault() const { return m_visibleByDefault; }
-    void SetVisibleByDefault(bool visible) { m_visibleByDefault = visible; }
-    bool IsVisibilityBound() const { return m_visibleBinding.GetTypedSource() != nullptr; }
+    bool IsVisibleByDefault() const { return m_visible_by_default; }
+    void SetVisibleByDefault(bool visible) { m_visible_by_default = visible; }
+    bool IsVisibilityBound() const { return m_visible_binding.GetTypedSource() != nullptr; }
     virtual void Enable();
     virtual void Disable();
     bool IsEnabled() const { return !m_modal && m_enabled.GetValue(); }
@@ -99,16 +99,16 @@ public:
     virtual bool HasCaption() const { return !GetCaption().empty(); }
     virtual Utility::Size GetCaptionExtent() { return {0, 0}; }
     void SetToolTip(const std::wstring& text);
-    std::wstring GetToolTip() const { return m_toolTip.GetValue(); }
-    TooltipControl& GetToolTipControl() { return m_toolTipControl; }
-    Utility::TextAlignment GetTextStyle() const { return m_textStyle; }
-    void SetTextStyle(Utility::TextAlignment bits) { m_textStyle.Merge(bits); }
+    std::wstring GetToolTip() const { return m_tool_tip.GetValue(); }
+    TooltipControl& GetToolTipControl() { return m_tool_tip_control; }
+    Utility::TextAlignment GetTextStyle() const { return m_text_style; }
+    void SetTextStyle(Utility::TextAlignment bits) { m_text_style.Merge(bits); }
 
     // The value that it shows, when it shows one: OnDataChanged tells of it.
-    std::string GetDataSourceName() const { return m_dataSourceName.GetValue(); }
-    void SetDataSourceName(const std::string& name) { m_dataSourceName.SetValue(name); } // before it is bound
-    std::string GetContentSourceName() const { return m_contentSourceName.GetValue(); }
-    std::string GetPresetId() const { return m_presetId.GetValue(); }
+    std::string GetDataSourceName() const { return m_data_source_name.GetValue(); }
+    void SetDataSourceName(const std::string& name) { m_data_source_name.SetValue(name); } // before it is bound
+    std::string GetContentSourceName() const { return m_content_source_name.GetValue(); }
+    std::string GetPresetId() const { return m_preset_id.GetValue(); }
     void OnDataChanged(DataBinding::IDataSource* /*source*/) override {}
 
     // Events of the program, such as "application-loaded"; they go down the tree. Notify sends one from here.
@@ -146,13 +146,13 @@ public:
     uint16_t GetDock() const { return m_dock; }
     void SetDock(uint16_t bits) { m_dock = bits; }
     bool IsDockedTopOrBottom() const { return m_dock == kDockTop || m_dock == kDockBottom; }
-    bool GetAutoSizeChildren() const { return m_autoSizeChildren.GetValue(); }
-    double GetChildExtent() const { return m_childExtent; } // the side of each child in a parent that sizes them
-    virtual int32_t GetIndentX() const { return m_indentX.GetOr(0); }
-    virtual int32_t GetIndentY() const { return m_indentY.GetOr(0); }
+    bool GetAutoSizeChildren() const { return m_auto_size_children.GetValue(); }
+    double GetChildExtent() const { return m_child_extent; } // the side of each child in a parent that sizes them
+    virtual int32_t GetIndentX() const { return m_indent_x.GetOr(0); }
+    virtual int32_t GetIndentY() const { return m_indent_y.GetOr(0); }
     virtual int32_t GetSpacingX() const { return m_spacing.x == Utility::kUnset ? 0 : m_spacing.x; }
     virtual int32_t GetSpacingY() const { return m_spacing.y == Utility::kUnset ? 0 : m_spacing.y; }
-    bool WantsKeyboardFocus() const { return m_keyboardFocus.GetValue(); }
+    bool WantsKeyboardFocus() const { return m_keyboard_focus.GetValue(); }
 
     // Sizes when the layout gives none; kUnset: none either. Elements override those of their kind.
     Style GetStyle() const { return m_style; }
@@ -177,7 +177,7 @@ public:
 
     // Exchanges the part of the interface that its "extern" names: at once, or when the event that asks for it is over.
     void LoadExtern();
-    bool LoadsExternWhenActivated() const { return m_externTriggers & 1; }
+    bool LoadsExternWhenActivated() const { return m_extern_triggers & 1; }
 
     Utility::IDrawingTraits* GetDrawingTraits() override; // the parent's
 
@@ -229,44 +229,44 @@ private:
 
     Object* m_parent;
     std::vector<Object*> m_children;
-    Utility::TextAlignment m_textStyle{Utility::TextAlignment::Left | Utility::TextAlignment::Ellipsis};
-    Pad m_padLeft, m_padRight, m_padTop, m_padBottom;
-    Utility::UnitValue<int32_t> m_indentX, m_indentY;
+    Utility::TextAlignment m_text_style{Utility::TextAlignment::Left | Utility::TextAlignment::Ellipsis};
+    Pad m_pad_left, m_pad_right, m_pad_top, m_pad_bottom;
+    Utility::UnitValue<int32_t> m_indent_x, m_indent_y;
     Utility::Size m_spacing;
     uint32_t m_anchor = 0;
     uint16_t m_dock = 0;
     Flow m_flow = Flow::None;
-    int16_t m_startAngle = 0;
+    int16_t m_start_angle = 0;
     int16_t m_divisions = 1;
-    double m_radiusFactor = 0.3;
-    int32_t m_flowableChildren = 0;
+    double m_radius_factor = 0.3;
+    int32_t m_flowable_children = 0;
     Style m_style = Style::Normal;
-    double m_childExtent = 0;
+    double m_child_extent = 0;
     std::string m_id;
-    TooltipControl m_toolTipControl;
+    TooltipControl m_tool_tip_control;
     bool m_shown = true;
-    bool m_visibleByDefault = false;
+    bool m_visible_by_default = false;
     bool m_hover = false;
     bool m_modal = false;
-    bool m_respectsModalState = true;
-    std::string m_proxyDispatcher; // key of a command
-    std::unique_ptr<CommandFollower> m_commandFollower;
-    std::string m_externId, m_externSource;
-    uint32_t m_externTriggers = 0;
-    std::string m_visibleSpec;
-    DataBinding::AttributeBinding<bool, Object> m_visibleBinding;
+    bool m_respects_modal_state = true;
+    std::string m_proxy_dispatcher; // key of a command
+    std::unique_ptr<CommandFollower> m_command_follower;
+    std::string m_extern_id, m_extern_source;
+    uint32_t m_extern_triggers = 0;
+    std::string m_visible_spec;
+    DataBinding::AttributeBinding<bool, Object> m_visible_binding;
 
     DataBinding::Attribute<bool> m_enabled;
     DataBinding::Attribute<bool> m_flowable{*this, "flowable", true};
-    DataBinding::Attribute<bool> m_keyboardFocus{*this, "keyboard-focus", false};
-    DataBinding::Attribute<bool> m_autoSizeChildren{*this, "auto-size-children", false};
-    DataBinding::Attribute<int32_t> m_flowRetry{*this, "flow-retry", 30};
+    DataBinding::Attribute<bool> m_keyboard_focus{*this, "keyboard-focus", false};
+    DataBinding::Attribute<bool> m_auto_size_children{*this, "auto-size-children", false};
+    DataBinding::Attribute<int32_t> m_flow_retry{*this, "flow-retry", 30};
     DataBinding::Attribute<float> m_weight{*this, "weight", 1.0f};
     DataBinding::Attribute<std::wstring> m_caption;
-    DataBinding::Attribute<std::wstring> m_toolTip;
-    DataBinding::Attribute<std::string> m_dataSourceName{*this, "data-source", ""};
-    DataBinding::Attribute<std::string> m_contentSourceName{*this, "content-source", ""};
-    DataBinding::Attribute<std::string> m_presetId{*this, "presetID", ""};
+    DataBinding::Attribute<std::wstring> m_tool_tip;
+    DataBinding::Attribute<std::string> m_data_source_name{*this, "data-source", ""};
+    DataBinding::Attribute<std::string> m_content_source_name{*this, "content-source", ""};
+    DataBinding::Attribute<std::string> m_preset_id{*this, "presetID", ""};
 };
 
 using IFrameworkObject = Object;

@@ -84,20 +84,20 @@ void Object::ApplyAnchor()
     if (m_anchor & kAnchorHCentre) {
         m_x.Set((area.width - m_width.Get()) / 2);
     } else if (m_anchor & kAnchorLeft) {
-        m_x.Set(m_padLeft.Get());
+        m_x.Set(m_pad_left.Get());
         if (m_anchor & kAnchorRight)
-            m_width.Set(area.width - m_padRight.Get() - m_padLeft.Get());
+            m_width.Set(area.width - m_pad_right.Get() - m_pad_left.Get());
     } else if (m_anchor & kAnchorRight) {
-        m_x.Set(area.width - m_width.Get() - m_padRight.Get());
+        m_x.Set(area.width - m_width.Get() - m_pad_right.Get());
     }
     if (m_anchor & kAnchorVCentre) {
         m_y.Set((area.height - m_height.Get()) / 2);
     } else if (m_anchor & kAnchorTop) {
-        m_y.Set(m_padTop.Get());
+        m_y.Set(m_pad_top.Get());
         if (m_anchor & kAnchorBottom)
-            m_height.Set(area.height - m_padTop.Get() - m_padBottom.Get());
+            m_height.Set(area.height - m_pad_top.Get() - m_pad_bottom.Get());
     } else if (m_anchor & kAnchorBottom) {
-        m_y.Set(area.height - m_height.Get() - m_padBottom.Get());
+        m_y.Set(area.height - m_height.Get() - m_pad_bottom.Get());
     }
 }
 
@@ -107,16 +107,16 @@ void Object::ApplyDock()
         return;
     const Bounds area = GetParentArea();
     if (m_dock & (kDockTop | kDockBottom)) {
-        m_x.Set(m_padLeft.Get());
-        m_y.Set(m_dock & kDockTop ? m_padTop.Get() : area.height - or_none(m_height.Get()) - m_padBottom.Get());
+        m_x.Set(m_pad_left.Get());
+        m_y.Set(m_dock & kDockTop ? m_pad_top.Get() : area.height - or_none(m_height.Get()) - m_pad_bottom.Get());
         if (!(m_anchor & (kAnchorLeft | kAnchorRight)))
-            m_width.Set(area.width - m_padLeft.Get() - m_padRight.Get());
+            m_width.Set(area.width - m_pad_left.Get() - m_pad_right.Get());
     }
     if (m_dock & (kDockLeft | kDockRight)) {
-        m_x.Set(m_dock & kDockLeft ? m_padLeft.Get() : area.width - or_none(m_width.Get()) - m_padRight.Get());
-        m_y.Set(m_padTop.Get());
+        m_x.Set(m_dock & kDockLeft ? m_pad_left.Get() : area.width - or_none(m_width.Get()) - m_pad_right.Get());
+        m_y.Set(m_pad_top.Get());
         if (!(m_anchor & (kAnchorTop | kAnchorBottom)))
-            m_height.Set(area.height - m_padTop.Get() - m_padBottom.Get());
+            m_height.Set(area.height - m_pad_top.Get() - m_pad_bottom.Get());
     }
 }
 
@@ -162,9 +162,9 @@ void Object::FindChildExtent(const Bounds& area)
     const auto share = [=](int32_t length, int32_t spacing, int32_t indent) {
         return std::max((length - spacing * (count - 1) - indent * 2) / count, 0);
     };
-    m_childExtent = m_flow == Flow::TopToBottom
-                        ? std::min(share(area.height, GetSpacingY(), GetIndentY()), area.width - GetIndentX() * 2)
-                        : share(area.width, GetSpacingX(), GetIndentX());
+    m_child_extent = m_flow == Flow::TopToBottom
+                         ? std::min(share(area.height, GetSpacingY(), GetIndentY()), area.width - GetIndentX() * 2)
+                         : share(area.width, GetSpacingX(), GetIndentX());
 }
 
 void Object::ArrangeInRow()
@@ -200,24 +200,24 @@ void Object::PrepareCircularFlow()
     const std::vector<Object*> children = FlowingChildren();
     for (Object* child : children) {
         child->m_flow = m_flow;
-        child->m_startAngle = m_startAngle;
+        child->m_start_angle = m_start_angle;
         child->m_divisions = m_divisions;
-        child->m_radiusFactor = m_radiusFactor;
+        child->m_radius_factor = m_radius_factor;
     }
-    m_flowableChildren = int32_t(children.size());
-    m_divisions = int16_t(std::max<int32_t>(m_divisions, m_flowableChildren));
-    m_childExtent = GetClientRect().width * 0.5 * m_radiusFactor;
+    m_flowable_children = int32_t(children.size());
+    m_divisions = int16_t(std::max<int32_t>(m_divisions, m_flowable_children));
+    m_child_extent = GetClientRect().width * 0.5 * m_radius_factor;
 }
 
 void Object::ArrangeInCircle()
 {
-    if (m_flowableChildren < 1 || m_childExtent <= 0)
+    if (m_flowable_children < 1 || m_child_extent <= 0)
         PrepareCircularFlow();
     const Bounds area = GetClientRect();
     constexpr double turn = 2 * std::numbers::pi;
-    double angle = -(m_startAngle * turn / 360);
+    double angle = -(m_start_angle * turn / 360);
     const double step = turn / m_divisions * (m_flow == Flow::CounterClockwise ? -1 : 1);
-    const double radius = area.width * 0.5 - m_childExtent * 0.5;
+    const double radius = area.width * 0.5 - m_child_extent * 0.5;
     for (Object* child : FlowingChildren()) {
         const Bounds place = child->GetBounds();
         child->SetPosition(int32_t(std::cos(angle) * radius - or_none(place.width) * 0.5 + area.width * 0.5),
@@ -232,7 +232,7 @@ void Object::GrowToFit()
     const Bounds start = GetBounds();
     if (start.width == kUnset || start.height == kUnset)
         return;
-    const int32_t retries = m_flowRetry.GetValue();
+    const int32_t retries = m_flow_retry.GetValue();
     const auto wider = int32_t(start.width * 0.05), higher = int32_t(start.height * 0.05);
     const struct {
         int32_t attempts, dx, dy;

@@ -45,7 +45,7 @@ std::optional<float> number_in(const std::string& text)
 
 void FormatterObject::LoadFormatAttributes(const AttributeMap& attributes)
 {
-    m_sourceName = attribute_text(attributes, "format-source");
+    m_source_name = attribute_text(attributes, "format-source");
     m_own = make_formatter(attribute_text(attributes, "format"));
     auto* const numbers = dynamic_cast<MaskedEditDataFormatter*>(m_own.get());
     if (!numbers)
@@ -66,12 +66,12 @@ void FormatterObject::BindFormatter(std::function<void()> changed)
     m_changed = std::move(changed);
     if (!m_own)
         m_own = make_formatter({});
-    SetFormatSource(m_sourceName);
+    SetFormatSource(m_source_name);
 }
 
 void FormatterObject::SetFormatSource(const std::string& name)
 {
-    m_sourceName = name;
+    m_source_name = name;
     if (name.empty()) {
         m_source.Unbind();
         m_changed();
@@ -82,7 +82,7 @@ void FormatterObject::SetFormatSource(const std::string& name)
 
 IDataFormatter* FormatterObject::GetFormatter() const
 {
-    return m_sourceName.empty() ? m_own.get() : m_source.GetValue();
+    return m_source_name.empty() ? m_own.get() : m_source.GetValue();
 }
 
 MaskedEditDataFormatter* FormatterObject::GetNumberFormatter() const

@@ -32,7 +32,7 @@ public:
 
 private:
     std::unique_ptr<IDataFormatter> m_own;
-    std::string m_sourceName;
+    std::string m_source_name;
     DataBinding::SourceBinding<IDataFormatter*> m_source;
     std::function<void()> m_changed;
 };

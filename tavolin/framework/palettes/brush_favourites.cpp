@@ -45,7 +45,7 @@ Brush_MRU::Brush_MRU(Object* parent) : WindowElement(parent) {}
 
 Brush_MRU::~Brush_MRU()
 {
-    m_dropArea.Revoke();
+    m_drop_area.Revoke();
     if (IsWindow(m_tips))
         DestroyWindow(m_tips);
 }
@@ -53,29 +53,29 @@ Brush_MRU::~Brush_MRU()
 void Brush_MRU::LoadAttributes(AttributeMap& attributes)
 {
     WindowElement::LoadAttributes(attributes);
-    m_insetX = scaled_number(attributes["x-button-inset"], 5);
-    m_insetY = scaled_number(attributes["y-button-inset"], 10);
-    m_offsetY = scaled_number(attributes["y-button-offset"], 5);
+    m_inset_x = scaled_number(attributes["x-button-inset"], 5);
+    m_inset_y = scaled_number(attributes["y-button-inset"], 10);
+    m_offset_y = scaled_number(attributes["y-button-offset"], 5);
 }
 
 void Brush_MRU::BindDataSource()
 {
     MakeChildWindow(L"Static", WS_VISIBLE | SS_NOTIFY, WS_EX_NOPARENTNOTIFY);
     if (GetWindow())
-        m_dropArea.SetTarget(this);
+        m_drop_area.SetTarget(this);
     const auto refresh = [this](auto*) {
         RenewTips();
         Invalidate();
     };
     recent_brushes(); // makes both sources, if nobody has yet
-    m_recentChanges.Bind("brush-tracker-source", refresh);
-    m_favouriteChanges.Bind("brush-favorites-source", refresh);
+    m_recent_changes.Bind("brush-tracker-source", refresh);
+    m_favourite_changes.Bind("brush-favorites-source", refresh);
 }
 
 void Brush_MRU::HandleNotification(const std::string& name, NotificationMap& arguments)
 {
     if (name == "drawer-toggle" && !arguments[name].empty())
-        m_drawerOpen = arguments[name] == "open";
+        m_drawer_open = arguments[name] == "open";
     if (name == "drawer-drag" && !arguments[name].empty())
         m_dragging = arguments[name] == "start";
     if (name == "drawer-toggle" || name == "drawer-drag")
@@ -87,12 +87,12 @@ void Brush_MRU::HandleNotification(const std::string& name, NotificationMap& arg
 
 int32_t Brush_MRU::GetButtonSize() const
 {
-    return std::max(GetBounds().width - 2 * m_insetX, 1);
+    return std::max(GetBounds().width - 2 * m_inset_x, 1);
 }
 
 int Brush_MRU::GetRowCount() const
 {
-    return std::max((GetBounds().height - 2 * m_insetY - m_offsetY) / (m_offsetY + GetButtonSize()) - 1, 0);
+    return std::max((GetBounds().height - 2 * m_inset_y - m_offset_y) / (m_offset_y + GetButtonSize()) - 1, 0);
 }
 
 Brush_MRU::Rows Brush_MRU::GetRows()
@@ -105,32 +105,33 @@ Brush_MRU::Rows Brush_MRU::GetRows()
 int32_t Brush_MRU::GetFavoritesHeight()
 {
     const int favourites = GetRows().favourites;
-    return m_insetY + GetButtonSize() - 1 + (favourites ? m_offsetY + favourites * (GetButtonSize() + m_offsetY) : 0);
+    return m_inset_y + GetButtonSize() - 1 +
+           (favourites ? m_offset_y + favourites * (GetButtonSize() + m_offset_y) : 0);
 }
 
 bool Brush_MRU::IsPointInFavorites(POINT point)
 {
     const Utility::Bounds place = GetBounds();
-    const int32_t button = m_draggingOut ? GetButtonSize() + m_offsetY : 0; // it takes them away meanwhile
+    const int32_t button = m_dragging_out ? GetButtonSize() + m_offset_y : 0; // it takes them away meanwhile
     return point.x > 0 && point.x < place.width && point.y > place.height - GetFavoritesHeight() &&
            point.y < place.height - button;
 }
 
 int Brush_MRU::FavoriteSlotAt(POINT point)
 {
-    const int slot = (point.y + GetFavoritesHeight() - GetBounds().height) / (GetButtonSize() + m_offsetY);
+    const int slot = (point.y + GetFavoritesHeight() - GetBounds().height) / (GetButtonSize() + m_offset_y);
     return std::clamp(slot, 0, std::max(GetRows().favourites, 0));
 }
 
 RECT Brush_MRU::PlaceOf(const Cell& cell)
 {
-    const int32_t size = GetButtonSize(), step = size + m_offsetY, bottom = GetBounds().height - m_offsetY;
+    const int32_t size = GetButtonSize(), step = size + m_offset_y, bottom = GetBounds().height - m_offset_y;
     int32_t top = bottom - size;
     if (cell.part == Part::Recent)
-        top = m_insetY + (cell.index - 1) * step;
+        top = m_inset_y + (cell.index - 1) * step;
     else if (cell.part == Part::Favourite)
         top -= (GetRows().favourites - cell.index + 1) * step;
-    return {m_insetX, top, m_insetX + size, top + size};
+    return {m_inset_x, top, m_inset_x + size, top + size};
 }
 
 Brush_MRU::Cell Brush_MRU::CellAt(POINT point)
@@ -174,9 +175,9 @@ void Brush_MRU::DragOut(const Cell& cell)
         return;
     const BLTrackerItem dragged = *item;
     favourite_brushes().Remove(cell.index);
-    m_draggingOut = true;
+    m_dragging_out = true;
     drag_brush(dragged, DROPEFFECT_MOVE);
-    m_draggingOut = false;
+    m_dragging_out = false;
     MarkSlot({});
     keep_favourites();
 }
@@ -190,13 +191,13 @@ bool Brush_MRU::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRESU
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
         m_pressed = CellAt(place);
-        m_pressedAt = place;
+        m_pressed_at = place;
         SetCapture(window);
         Invalidate();
         return true;
     case WM_LBUTTONUP: {
         const Cell pressed = std::exchange(m_pressed, {});
-        if (std::exchange(m_pressedAt, {}))
+        if (std::exchange(m_pressed_at, {}))
             ReleaseCapture();
         Invalidate();
         if (pressed.part != Part::None && pressed == CellAt(place))
@@ -204,8 +205,8 @@ bool Brush_MRU::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRESU
         return true;
     }
     case WM_MOUSEMOVE:
-        if (m_pressedAt && m_pressed.part == Part::Favourite &&
-            (std::abs(place.x - m_pressedAt->x) > tolerance || std::abs(place.y - m_pressedAt->y) > tolerance)) {
+        if (m_pressed_at && m_pressed.part == Part::Favourite &&
+            (std::abs(place.x - m_pressed_at->x) > tolerance || std::abs(place.y - m_pressed_at->y) > tolerance)) {
             const Cell dragged = m_pressed;
             ReleaseCapture();
             DragOut(dragged);
@@ -217,7 +218,7 @@ bool Brush_MRU::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRESU
         return true;
     case WM_CAPTURECHANGED:
         m_pressed = {};
-        m_pressedAt.reset();
+        m_pressed_at.reset();
         Invalidate();
         return false;
     case WM_MOUSELEAVE:
@@ -319,7 +320,7 @@ void Brush_MRU::DrawCell(Graphics& graphics, const Cell& cell)
         const auto arm = float(theme::scaled(6));
         const Stroke pen = {.colour = theme::text, .width = float(theme::scaled(2)), .round = true, .dashes = {}};
         graphics.Line(x - arm, y, x + arm, y, pen);
-        if (!m_draggingOut) // it takes them away
+        if (!m_dragging_out) // it takes them away
             graphics.Line(x, y - arm, x, y + arm, pen);
         return;
     }
@@ -337,8 +338,8 @@ void Brush_MRU::Paint(Graphics& graphics)
     const int32_t favourites = GetFavoritesHeight();
     const int32_t split = area.height - favourites - theme::scaled(1);
     graphics.FillRect({0, 0, area.width, area.height}, theme::face);
-    DrawPanel(graphics, {0, 0, area.width, split - m_offsetY}, quiet_ground, false);
-    DrawPanel(graphics, {0, split, area.width, area.height}, m_drawerOpen ? open_ground : quiet_ground, m_dragging);
+    DrawPanel(graphics, {0, 0, area.width, split - m_offset_y}, quiet_ground, false);
+    DrawPanel(graphics, {0, split, area.width, area.height}, m_drawer_open ? open_ground : quiet_ground, m_dragging);
     const Rows rows = GetRows();
     for (int index = 1; index <= rows.recent; ++index)
         DrawCell(graphics, {Part::Recent, index});
@@ -347,7 +348,7 @@ void Brush_MRU::Paint(Graphics& graphics)
     DrawCell(graphics, {Part::Add, 1});
     if (m_slot) { // where a drop would go
         const RECT below = PlaceOf({Part::Favourite, *m_slot + 1});
-        const int y = below.top - (m_offsetY + 1) / 2;
+        const int y = below.top - (m_offset_y + 1) / 2;
         graphics.FillRect({below.left, y - theme::scaled(1), below.right, y + theme::scaled(1)}, theme::accent);
     }
 }

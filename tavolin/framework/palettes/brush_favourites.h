@@ -61,16 +61,16 @@ private:
     std::unique_ptr<DragDrop::IData> CreateData() override;
     void MarkSlot(std::optional<int> slot);
 
-    int32_t m_insetX = 0, m_insetY = 0, m_offsetY = 0;
-    bool m_drawerOpen = false;
-    bool m_dragging = false;    // a brush, anywhere
-    bool m_draggingOut = false; // a favourite
-    std::optional<int> m_slot;  // where a drop would go, from 0
-    std::optional<POINT> m_pressedAt;
+    int32_t m_inset_x = 0, m_inset_y = 0, m_offset_y = 0;
+    bool m_drawer_open = false;
+    bool m_dragging = false;     // a brush, anywhere
+    bool m_dragging_out = false; // a favourite
+    std::optional<int> m_slot;   // where a drop would go, from 0
+    std::optional<POINT> m_pressed_at;
     Cell m_pressed, m_hot;
     HWND m_tips = nullptr;
-    DragDrop::Win::DragArea m_dropArea{*this};
-    DataBinding::SourceBinding<int32_t> m_recentChanges, m_favouriteChanges;
+    DragDrop::Win::DragArea m_drop_area{*this};
+    DataBinding::SourceBinding<int32_t> m_recent_changes, m_favourite_changes;
 };
 
 namespace Win

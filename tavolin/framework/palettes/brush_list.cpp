@@ -47,8 +47,8 @@ BrushList::~BrushList()
 void BrushList::LoadAttributes(AttributeMap& attributes)
 {
     HostedControl::LoadAttributes(attributes);
-    m_cellHeight = std::max(scaled_number(attributes["cell-height"], usual_cell_height), 1);
-    m_textOffsetY = scaled_number(attributes["text-offset-y"], -1);
+    m_cell_height = std::max(scaled_number(attributes["cell-height"], usual_cell_height), 1);
+    m_text_offset_y = scaled_number(attributes["text-offset-y"], -1);
 }
 
 int32_t BrushList::GetNormalWidth()
@@ -135,17 +135,17 @@ void BrushList::DrawItem(const DRAWITEMSTRUCT& item)
         draw_at_left(graphics, *dab, cell, cell.x + left);
     const float text = left + cell.height + gap;
     graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
-    const FRect place = m_textOffsetY < 0
+    const FRect place = m_text_offset_y < 0
                             ? FRect{cell.x + text, cell.y, cell.width - text, cell.height}
-                            : FRect{cell.x + text, cell.y + float(m_textOffsetY), cell.width - text, cell.height};
+                            : FRect{cell.x + text, cell.y + float(m_text_offset_y), cell.width - text, cell.height};
     graphics.DrawString(utf8_to_w(m_brushes[size_t(item.item)].label), place, chosen ? theme::accent_text : theme::text,
-                        {Align::Near, m_textOffsetY < 0 ? Align::Centre : Align::Near, false, true, false});
+                        {Align::Near, m_text_offset_y < 0 ? Align::Centre : Align::Near, false, true, false});
 }
 
 bool BrushList::HandleHostMessage(UINT message, WPARAM w, LPARAM l, LRESULT& result)
 {
     if (message == WM_MEASUREITEM) {
-        reinterpret_cast<MEASUREITEMSTRUCT*>(l)->height = m_cellHeight;
+        reinterpret_cast<MEASUREITEMSTRUCT*>(l)->height = m_cell_height;
     } else if (message == WM_DRAWITEM) {
         DrawItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(l));
     } else if (message == WM_COMMAND && high_word(w) == LBN_SELCHANGE) {
@@ -179,13 +179,13 @@ bool BrushList::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRE
 {
     constexpr int tolerance = 5;
     if (message == WM_LBUTTONDOWN)
-        m_pressedAt = message_point(l);
+        m_pressed_at = message_point(l);
     else if (message == WM_LBUTTONUP)
-        m_pressedAt.reset();
+        m_pressed_at.reset();
     const POINT place = message_point(l);
-    if (message == WM_MOUSEMOVE && m_pressedAt &&
-        (std::abs(place.x - m_pressedAt->x) > tolerance || std::abs(place.y - m_pressedAt->y) > tolerance)) {
-        m_pressedAt.reset();
+    if (message == WM_MOUSEMOVE && m_pressed_at &&
+        (std::abs(place.x - m_pressed_at->x) > tolerance || std::abs(place.y - m_pressed_at->y) > tolerance)) {
+        m_pressed_at.reset();
         SendMessage(window, WM_LBUTTONUP, 0, l); // the list lets go of the mouse
         DragChosen();
         result = 0;

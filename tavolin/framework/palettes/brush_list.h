@@ -40,11 +40,11 @@ private:
     void DrawItem(const DRAWITEMSTRUCT& item);
     void DragChosen();
 
-    int32_t m_cellHeight = 0;
-    int32_t m_textOffsetY = 0;
+    int32_t m_cell_height = 0;
+    int32_t m_text_offset_y = 0;
     std::string m_category;
     std::vector<BrushListItem> m_brushes;
-    std::optional<POINT> m_pressedAt;
+    std::optional<POINT> m_pressed_at;
     int m_listener = 0;
 };
 

@@ -116,7 +116,7 @@ void Tabs::SetBounds(int32_t x, int32_t y, int32_t width, int32_t /*height*/)
 {
     const int32_t room = width == Utility::kUnset ? GetBounds().width : width;
     HostedControl::SetBounds(x, y, width, HeightFor(room));
-    m_heightSource.SetValue(GetBounds().y + GetBounds().height);
+    m_height_source.SetValue(GetBounds().y + GetBounds().height);
 }
 
 bool Tabs::HandleHostMessage(UINT message, WPARAM, LPARAM l, LRESULT&)

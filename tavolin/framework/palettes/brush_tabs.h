@@ -33,7 +33,7 @@ private:
     void Fill(); // anew, when the library has other categories than the tabs
     int32_t HeightFor(int32_t width) const;
 
-    DataBinding::DataSource<int32_t> m_heightSource{"brush-tabs-height", 0};
+    DataBinding::DataSource<int32_t> m_height_source{"brush-tabs-height", 0};
     std::vector<std::unique_ptr<NativeBitmap>> m_pictures;
     std::string m_library;
     std::vector<std::string> m_categories;

@@ -123,25 +123,25 @@ bool ColorMixerControl::MoveTo(Stroke& stroke, const PenPoint& point)
 bool ColorMixerControl::IsTouched() const
 {
     constexpr uint32_t echo = 100; // milliseconds
-    return (m_lastTouch && GetTickCount() - *m_lastTouch < echo) ||
+    return (m_last_touch && GetTickCount() - *m_last_touch < echo) ||
            std::ranges::any_of(m_fingers, [](const auto& finger) { return finger.has_value(); });
 }
 
 // The paint of one brush cannot stay on several.
 void ColorMixerControl::RestDirtyBrush(bool rest)
 {
-    if (rest ? dirty_brush_mode() : m_dirtyBrushRests)
+    if (rest ? dirty_brush_mode() : m_dirty_brush_rests)
         toggle_dirty_brush();
     else if (rest)
         return;
-    m_dirtyBrushRests = rest;
+    m_dirty_brush_rests = rest;
 }
 
 // Fingers beyond the fifth do nothing.
 void ColorMixerControl::TakeTouch(WPARAM w, LPARAM l)
 {
     const TouchInput touch = touch_of(w, l);
-    m_lastTouch = GetTickCount();
+    m_last_touch = GetTickCount();
     const bool begins = touch.flags & TOUCHEVENTF_DOWN;
     const auto slot = std::ranges::find(m_fingers, begins ? std::nullopt : std::optional(touch.finger));
     if (slot == m_fingers.end())

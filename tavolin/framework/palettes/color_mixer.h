@@ -45,9 +45,9 @@ private:
     static constexpr int most_fingers = 5;
     std::array<std::optional<int>, most_fingers> m_fingers; // on the pad
     std::array<Stroke, most_fingers> m_strokes;
-    std::optional<uint32_t> m_lastTouch;
-    std::optional<POINT> m_mouse;   // while it paints
-    bool m_dirtyBrushRests = false; // while several fingers paint
+    std::optional<uint32_t> m_last_touch;
+    std::optional<POINT> m_mouse;     // while it paints
+    bool m_dirty_brush_rests = false; // while several fingers paint
 };
 
 namespace Win

@@ -40,7 +40,7 @@ public:
 
 ColorSet::ColorSet(Object* parent)
     : Object(parent),
-      m_leastWidth(*this, "min-swatch-width", Utility::UnitValue<int32_t>(theme::scaled(usual_width))),
+      m_least_width(*this, "min-swatch-width", Utility::UnitValue<int32_t>(theme::scaled(usual_width))),
       m_handler(std::make_unique<ClickHandler>())
 {
 }
@@ -50,10 +50,10 @@ ColorSet::~ColorSet() = default;
 void ColorSet::LoadAttributes(AttributeMap& attributes)
 {
     Object::LoadAttributes(attributes);
-    if (m_leastWidth.GetValue().Get() < 1)
-        m_leastWidth.SetValue(Utility::UnitValue<int32_t>(theme::scaled(usual_width)));
+    if (m_least_width.GetValue().Get() < 1)
+        m_least_width.SetValue(Utility::UnitValue<int32_t>(theme::scaled(usual_width)));
     if (m_columns.GetValue() < 1)
-        m_columns.SetValue(get_main_screen_rect().width / m_leastWidth.GetValue().Get());
+        m_columns.SetValue(get_main_screen_rect().width / m_least_width.GetValue().Get());
     m_rows.SetValue(std::clamp(m_rows.GetValue(), 1, most_swatches));
     m_columns.SetValue(std::clamp(m_columns.GetValue(), 1, most_swatches / m_rows.GetValue()));
 }
@@ -83,7 +83,7 @@ void ColorSet::UpdateLayout()
 
 int ColorSet::VisibleColumns(int32_t width) const
 {
-    const int fit = width / std::max(m_leastWidth.GetValue().Get(), 1);
+    const int fit = width / std::max(m_least_width.GetValue().Get(), 1);
     return std::clamp(fit, 1, m_columns.GetValue());
 }
 
@@ -95,7 +95,7 @@ void ColorSet::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)
     if (place.width == Utility::kUnset || place.height == Utility::kUnset || int(m_swatches.size()) < rows * columns)
         return;
     const int visible = VisibleColumns(place.width);
-    const int32_t cell_width = std::max(place.width / columns, visible < columns ? m_leastWidth.GetValue().Get() : 0);
+    const int32_t cell_width = std::max(place.width / columns, visible < columns ? m_least_width.GetValue().Get() : 0);
     const int32_t cell_height = place.height / rows;
     for (int row = 0; row < rows; ++row)
         for (int column = 0; column < visible; ++column)
@@ -120,7 +120,7 @@ uint32_t ColorSet::SwatchColour(int row, int column, int rows, int columns)
 
 void ColorSet::FillSwatches(int visible)
 {
-    if (std::exchange(m_filledColumns, visible) == visible)
+    if (std::exchange(m_filled_columns, visible) == visible)
         return;
     const int rows = m_rows.GetValue(), columns = m_columns.GetValue();
     for (int row = 0; row < rows; ++row)

@@ -34,10 +34,10 @@ private:
 
     DataBinding::Attribute<int32_t> m_rows{*this, "rows", 1};
     DataBinding::Attribute<int32_t> m_columns{*this, "columns", 0};
-    DataBinding::Attribute<Utility::UnitValue<int32_t>> m_leastWidth;
+    DataBinding::Attribute<Utility::UnitValue<int32_t>> m_least_width;
     std::vector<Button*> m_swatches;
     std::unique_ptr<ClickHandler> m_handler;
-    int m_filledColumns = 0;
+    int m_filled_columns = 0;
 };
 
 } // namespace Framework

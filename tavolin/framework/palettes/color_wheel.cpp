@@ -37,16 +37,16 @@ void ColorWheel::LoadAttributes(AttributeMap& attributes)
     SetAnchor(0);
     SetDock(kDockFill);
     const std::pair<const char*, double*> numbers[] = {{"thickness", &m_thickness},
-                                                       {"alpha-width", &m_softEdge},
-                                                       {"angle-width", &m_hueMarker},
-                                                       {"crosshair-radius", &m_pointMarker},
-                                                       {"pen-width", &m_penWidth}};
+                                                       {"alpha-width", &m_soft_edge},
+                                                       {"angle-width", &m_hue_marker},
+                                                       {"crosshair-radius", &m_point_marker},
+                                                       {"pen-width", &m_pen_width}};
     for (const auto& [name, number] : numbers)
         read_number(attributes[name], *number);
     for (const auto& [name, shift] : {std::pair("pen-red", 16), {"pen-green", 8}, {"pen-blue", 0}}) {
         int part = 0;
         read_number(attributes[name], part);
-        m_penColour |= uint32_t(part & 0xFF) << shift;
+        m_pen_colour |= uint32_t(part & 0xFF) << shift;
     }
 }
 
@@ -75,7 +75,7 @@ void ColorWheel::OnDataChanged(DataBinding::IDataSource* source)
 void ColorWheel::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)
 {
     WindowElement::SetBounds(x, y, width, height);
-    if (GetSide() != m_shapedSide)
+    if (GetSide() != m_shaped_side)
         ShapeWindow();
 }
 
@@ -88,7 +88,7 @@ int32_t ColorWheel::GetSide()
 WheelGeometry ColorWheel::GetGeometry()
 {
     WheelGeometry geometry(GetSide(), m_thickness * theme::scale());
-    geometry.soft_edge = std::max(m_softEdge * theme::scale(), 1.0);
+    geometry.soft_edge = std::max(m_soft_edge * theme::scale(), 1.0);
     return geometry;
 }
 
@@ -97,7 +97,7 @@ void ColorWheel::ShapeWindow()
 {
     if (!GetWindow() || GetSide() < 1)
         return;
-    m_shapedSide = GetSide();
+    m_shaped_side = GetSide();
     const WheelGeometry geometry = GetGeometry();
     const auto circle = [&](double radius) {
         const auto corner = float(geometry.centre - radius), side = float(2 * radius);
@@ -105,7 +105,7 @@ void ColorWheel::ShapeWindow()
     };
     NativeRegion shape = circle(geometry.centre);
     shape.Subtract(circle(std::max(geometry.inner_radius - 1, 0.0)));
-    const double marker = 3 * m_pointMarker * theme::scale(); // it reaches over the triangle's edges
+    const double marker = 3 * m_point_marker * theme::scale(); // it reaches over the triangle's edges
     shape.Unite(Path()
                     .MoveTo(float(geometry.left - marker), float(geometry.top - 2 * marker))
                     .LineTo(float(geometry.right + 2 * marker), float(geometry.centre))
@@ -177,7 +177,7 @@ void ColorWheel::Follow(PlanePoint point)
 bool ColorWheel::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRESULT& result)
 {
     const POINT place = message_point(l);
-    const double offset = m_pointMarker * theme::scale(); // the marker's corner leads
+    const double offset = m_point_marker * theme::scale(); // the marker's corner leads
     const PlanePoint point = {place.x - offset, place.y - offset};
     result = 0;
     switch (message) {
@@ -222,10 +222,10 @@ void ColorWheel::Paint(Graphics& graphics)
         return;
     const WheelGeometry geometry = GetGeometry();
     const bool grey = !IsEnabled() && !IsHovered();
-    if (m_wheel.Width() != side || m_wheelHue != hue_of(m_hls) || m_wheelGrey != grey) {
-        m_wheelHue = hue_of(m_hls);
-        m_wheelGrey = grey;
-        m_wheel = paint_colour_wheel(geometry, side, m_wheelHue, grey);
+    if (m_wheel.Width() != side || m_wheel_hue != hue_of(m_hls) || m_wheel_grey != grey) {
+        m_wheel_hue = hue_of(m_hls);
+        m_wheel_grey = grey;
+        m_wheel = paint_colour_wheel(geometry, side, m_wheel_hue, grey);
     }
     const Utility::Color ground =
         Utility::color_of(GetDrawingTraits(), Utility::ColorKey::Background, Utility::Color::FromArgb(theme::face));
@@ -233,10 +233,10 @@ void ColorWheel::Paint(Graphics& graphics)
     graphics.DrawBitmap(m_wheel, 0, 0);
     DrawSwatch(graphics, geometry, grey);
     draw_wheel_markers(graphics, geometry, m_hls, geometry.ClampToTriangle(geometry.PointOf(m_hls)),
-                       {.hue_width = m_hueMarker * theme::scale(),
-                        .point_size = float(m_pointMarker * theme::scale()),
-                        .line = float(m_penWidth * theme::scale()),
-                        .colour = m_penColour});
+                       {.hue_width = m_hue_marker * theme::scale(),
+                        .point_size = float(m_point_marker * theme::scale()),
+                        .line = float(m_pen_width * theme::scale()),
+                        .colour = m_pen_colour});
 }
 
 } // namespace Framework

@@ -40,14 +40,14 @@ private:
     void Paint(Graphics& graphics) override;
     void DrawSwatch(Graphics& graphics, const WheelGeometry& geometry, bool grey);
 
-    double m_thickness = 20, m_softEdge = 2, m_hueMarker = 15, m_pointMarker = 2, m_penWidth = 1.51;
-    uint32_t m_penColour = 0xFF000000;
+    double m_thickness = 20, m_soft_edge = 2, m_hue_marker = 15, m_point_marker = 2, m_pen_width = 1.51;
+    uint32_t m_pen_colour = 0xFF000000;
     uint32_t m_hls = 0;
     std::optional<Drag> m_drag;
-    int32_t m_shapedSide = 0; // for which the window has its shape
-    NativeBitmap m_wheel;     // for one size, one hue, and either state
-    uint8_t m_wheelHue = 0;
-    bool m_wheelGrey = false;
+    int32_t m_shaped_side = 0; // for which the window has its shape
+    NativeBitmap m_wheel;      // for one size, one hue, and either state
+    uint8_t m_wheel_hue = 0;
+    bool m_wheel_grey = false;
 };
 
 namespace Win

@@ -44,35 +44,35 @@ void CurvedSlider::LoadAttributes(AttributeMap& attributes)
     WindowElement::LoadAttributes(attributes);
     SetAnchor(0);
     SetDock(kDockFill);
-    m_disabledOpacity = float(std::clamp(number_or(attributes["disabled-opacity"], 1.0), 0.0, 1.0));
+    m_disabled_opacity = float(std::clamp(number_or(attributes["disabled-opacity"], 1.0), 0.0, 1.0));
     m_live = attributes["update"] == "live";
     m_least = number_or(attributes["min"], 0.0);
     m_greatest = number_or(attributes["max"], 2.0);
     m_turn = std::clamp(number_or(attributes["angular-pos"], 0.0), -180.0, 180.0);
     m_width = std::clamp(number_or(attributes["angular-width"], 60.0), 10.0, 180.0);
     m_shown = m_least;
-    m_imagePath = mb_to_w(attributes["image"]);
+    m_image_path = mb_to_w(attributes["image"]);
     for (const char* name : {"format", "min", "max", "step", "precision"})
-        m_labelAttributes[name] = attributes[name];
-    if (m_labelAttributes["format"].empty())
-        m_labelAttributes["format"] = "float";
+        m_label_attributes[name] = attributes[name];
+    if (m_label_attributes["format"].empty())
+        m_label_attributes["format"] = "float";
 }
 
 void CurvedSlider::BindDataSource()
 {
     MakeChildWindow(L"Static", WS_VISIBLE | SS_NOTIFY);
     ItemFactory& factory = ItemFactory::Instance();
-    if (!m_imagePath.empty())
+    if (!m_image_path.empty())
         m_image = dynamic_cast<Button*>(
             factory.CreateChild("button", GetParent(), {{"image-button-type", "iconic; no-background; inactive"}}));
     if (m_image) {
         m_image->SetFlowable(false);
-        m_image->SetImagePath(m_imagePath);
+        m_image->SetImagePath(m_image_path);
     }
     if (!GetCaption().empty()) {
-        m_labelAttributes["text-style"] = "h-center; v-center";
-        m_labelAttributes["flowable"] = "false";
-        m_label = dynamic_cast<Label*>(factory.CreateChild("label", GetParent(), m_labelAttributes));
+        m_label_attributes["text-style"] = "h-center; v-center";
+        m_label_attributes["flowable"] = "false";
+        m_label = dynamic_cast<Label*>(factory.CreateChild("label", GetParent(), m_label_attributes));
     }
     ReapplyBounds();
     WindowElement::BindDataSource();
@@ -173,9 +173,9 @@ void CurvedSlider::OnDataChanged(DataBinding::IDataSource* source)
 
 void CurvedSlider::ShowValue()
 {
-    m_labelValue.SetValue(nearest_fixed(m_shown));
+    m_label_value.SetValue(nearest_fixed(m_shown));
     if (m_label)
-        m_label->SetCaption(m_label->Format(m_labelValue));
+        m_label->SetCaption(m_label->Format(m_label_value));
     Invalidate();
 }
 
@@ -215,7 +215,7 @@ void CurvedSlider::MoveTo(PlanePoint place)
 void CurvedSlider::Store()
 {
     if (auto* const value = dynamic_cast<DataBinding::TypedDataSource<int32_t>*>(GetSource()))
-        value->SetValue(m_labelValue.GetValue());
+        value->SetValue(m_label_value.GetValue());
 }
 
 bool CurvedSlider::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRESULT& result)
@@ -257,7 +257,7 @@ void CurvedSlider::Paint(Graphics& graphics)
 {
     const Arc arc = GetArc();
     const Utility::Bounds area = GetClientRect();
-    const auto opaque = uint32_t(255 * (IsEnabled() ? 1 : m_disabledOpacity)) << 24;
+    const auto opaque = uint32_t(255 * (IsEnabled() ? 1 : m_disabled_opacity)) << 24;
     const uint32_t ground =
         Utility::color_of(GetDrawingTraits(), Utility::ColorKey::Background, Utility::Color::FromArgb(theme::face))
             .ToOpaque();

@@ -54,14 +54,14 @@ private:
     double m_turn = 0;   // degrees, clockwise
     double m_width = 60; // degrees
     double m_shown = 0;  // the value
-    float m_disabledOpacity = 1;
+    float m_disabled_opacity = 1;
     bool m_live = false;
     bool m_dragging = false;
-    std::wstring m_imagePath;
-    AttributeMap m_labelAttributes;
+    std::wstring m_image_path;
+    AttributeMap m_label_attributes;
     Button* m_image = nullptr; // the parent's, like the label
     Label* m_label = nullptr;
-    DataBinding::DataSource<int32_t> m_labelValue{"", 0}; // what the label's formatter reads
+    DataBinding::DataSource<int32_t> m_label_value{"", 0}; // what the label's formatter reads
 };
 
 namespace Win

@@ -77,11 +77,11 @@ void CustomType::LoadAttributes(AttributeMap& attributes)
     read_number_after(scale, "default:", m_scales.usual);
     read_number_after(scale, "maximum:", m_scales.most);
     read_number_after(scale, "minimum:", m_scales.least);
-    m_limitMaximum = limit_after(limit, "maximum:", m_limitMaximum);
-    m_limitMinimum = limit_after(limit, "minimum:", m_limitMinimum);
+    m_limit_maximum = limit_after(limit, "maximum:", m_limit_maximum);
+    m_limit_minimum = limit_after(limit, "minimum:", m_limit_minimum);
     const std::pair<const char*, float*> numbers[] = {
-        {"maximum-alpha", &m_maximumAlpha},
-        {"minimum-alpha", &m_minimumAlpha},
+        {"maximum-alpha", &m_maximum_alpha},
+        {"minimum-alpha", &m_minimum_alpha},
         {"animation-duration-show", &m_seconds.show},
         {"animation-duration-hide", &m_seconds.hide},
         {"animation-duration-brushover-hide", &m_seconds.brush_over_hide},
@@ -92,16 +92,16 @@ void CustomType::LoadAttributes(AttributeMap& attributes)
     for (const auto& [name, number] : numbers)
         read_number(attributes[name], *number);
     m_traits.SetFromText(mb_to_w(attributes["color"]));
-    m_window.SetAlpha(m_minimumAlpha, false);
+    m_window.SetAlpha(m_minimum_alpha, false);
 }
 
 // --- Sizes
 
 int32_t CustomType::Limited(int32_t length) const
 {
-    if (m_limitMinimum != Utility::kUnset)
-        length = std::max(length, m_limitMinimum);
-    return m_limitMaximum == Utility::kUnset ? length : std::min(length, m_limitMaximum);
+    if (m_limit_minimum != Utility::kUnset)
+        length = std::max(length, m_limit_minimum);
+    return m_limit_maximum == Utility::kUnset ? length : std::min(length, m_limit_maximum);
 }
 
 void CustomType::RecomputeSizes()
@@ -142,29 +142,30 @@ void CustomType::ShowAnimated()
         GetCursorPos(&pointer);
         m_window.CentreOn(pointer);
     }
-    m_fade.Start(0, m_active ? m_maximumAlpha : m_minimumAlpha, m_brushMode ? m_seconds.brush_up_show : m_seconds.show);
+    m_fade.Start(0, m_active ? m_maximum_alpha : m_minimum_alpha,
+                 m_brush_mode ? m_seconds.brush_up_show : m_seconds.show);
 }
 
 void CustomType::HideAnimated()
 {
-    m_fade.Start(m_window.GetAlpha(), 0, m_brushMode ? m_seconds.brush_over_hide : m_seconds.hide);
+    m_fade.Start(m_window.GetAlpha(), 0, m_brush_mode ? m_seconds.brush_over_hide : m_seconds.hide);
 }
 
 void CustomType::Activate()
 {
     m_active = true;
-    m_fade.Start(m_window.GetAlpha(), m_maximumAlpha, m_seconds.activate);
+    m_fade.Start(m_window.GetAlpha(), m_maximum_alpha, m_seconds.activate);
 }
 
 void CustomType::Deactivate()
 {
     m_active = false;
-    m_fade.Start(m_window.GetAlpha(), m_minimumAlpha, m_seconds.deactivate);
+    m_fade.Start(m_window.GetAlpha(), m_minimum_alpha, m_seconds.deactivate);
 }
 
 void CustomType::SetMinimumAlpha(float alpha)
 {
-    m_minimumAlpha = alpha;
+    m_minimum_alpha = alpha;
     if (m_window.IsShown() && !m_active)
         m_fade.Start(m_window.GetAlpha(), alpha, m_seconds.activate);
 }

@@ -63,7 +63,7 @@ public:
     virtual void OnPointerUp(HitArea) {}
     void ShowAnimated(); // unless it is pinned, at the pointer
     void HideAnimated();
-    void SetBrushMode(bool hidden_by_brush) { m_brushMode = hidden_by_brush; }
+    void SetBrushMode(bool hidden_by_brush) { m_brush_mode = hidden_by_brush; }
     virtual void Activate();
     virtual void Deactivate();
     void SetMinimumAlpha(float alpha);
@@ -88,14 +88,14 @@ private:
     CustomWindow& m_window;
     Utility::DrawingTraits m_traits;
     Scales m_scales{0.25f, 0.5f, 0.15f};
-    int32_t m_limitMaximum = Utility::kUnset, m_limitMinimum = Utility::kUnset;
-    float m_maximumAlpha = 0.75f, m_minimumAlpha = 0.375f;
+    int32_t m_limit_maximum = Utility::kUnset, m_limit_minimum = Utility::kUnset;
+    float m_maximum_alpha = 0.75f, m_minimum_alpha = 0.375f;
     struct {
         float show = 0.25f, hide = 0.25f, brush_over_hide = 0.1f, brush_up_show = 1.5f, activate = 0.25f,
               deactivate = 0.25f;
     } m_seconds;
     bool m_active = false;
-    bool m_brushMode = false;
+    bool m_brush_mode = false;
     AnimationTimer m_fade;
 };
 

@@ -123,9 +123,9 @@ void CustomWindow::LoadAttributes(AttributeMap& attributes)
                : aspect == "fixed"      ? Aspect::Fixed
                : aspect == "fixed-auto" ? Aspect::FixedAuto
                                         : Aspect::Free;
-    read_number(attributes["default-aspect-ratio"], m_aspectRatio);
-    if (m_aspectRatio <= 0)
-        m_aspectRatio = 1;
+    read_number(attributes["default-aspect-ratio"], m_aspect_ratio);
+    if (m_aspect_ratio <= 0)
+        m_aspect_ratio = 1;
     m_guid = attributes["guid"];
     m_type = create_custom_type(attributes["type"], *this);
     if (!m_type)
@@ -183,9 +183,9 @@ void CustomWindow::FindAspectRatio()
         most = std::max(most, float(across ? place.height : place.width));
     }
     if (together <= 0 || most <= 0)
-        m_aspectRatio = across ? usual_across : usual_down;
+        m_aspect_ratio = across ? usual_across : usual_down;
     else
-        m_aspectRatio = across ? together / most * 0.8f : most / together;
+        m_aspect_ratio = across ? together / most * 0.8f : most / together;
     m_type->RecomputeSizes();
 }
 
@@ -242,7 +242,7 @@ void CustomWindow::SetSize(int32_t width, int32_t height)
     const Bounds client = get_main_client_rect();
     const int32_t edge = IsDockedTopOrBottom() ? client.width : client.height;
     if (edge > 0)
-        m_dockRatio = double(IsDockedTopOrBottom() ? width : height) / edge;
+        m_dock_ratio = double(IsDockedTopOrBottom() ? width : height) / edge;
     PlaceWindows();
     SetWindowRgn(GetWindow(), new NativeRegion(m_type->GetContentRegion()), true);
     Redraw();
@@ -310,7 +310,7 @@ void CustomWindow::DockToEdge()
         return;
     const Utility::Size usual = m_type->GetDefaultSize();
     const double ratio = usual.y > 0 ? double(usual.x) / usual.y : 1;
-    const Utility::Size limited = LimitedSize(client.width * m_dockRatio, client.height * m_dockRatio);
+    const Utility::Size limited = LimitedSize(client.width * m_dock_ratio, client.height * m_dock_ratio);
     const Utility::Size size = IsDockedTopOrBottom() ? Utility::Size{limited.x, int32_t(limited.x / ratio)}
                                                      : Utility::Size{int32_t(limited.y * ratio), limited.y};
     POINT corner = {(client.width - size.x) / 2, (client.height - size.y) / 2};
@@ -323,9 +323,9 @@ void CustomWindow::DockToEdge()
     else if (GetDock() == kDockRight)
         corner.x = client.width - size.x;
     ClientToScreen(program_windows().main, &corner);
-    const double share = m_dockRatio;
+    const double share = m_dock_ratio;
     SetBounds(corner.x, corner.y, size.x, size.y);
-    m_dockRatio = share; // also after limits held it
+    m_dock_ratio = share; // also after limits held it
 }
 
 // --- Kept from one start to the next, as shares of the monitor

@@ -47,7 +47,7 @@ public:
     void CentreOn(POINT screen_point);
     void HideWindows();
     void Redraw();
-    float GetAspectRatio() const { return m_aspectRatio; } // width by height, of a docked one
+    float GetAspectRatio() const { return m_aspect_ratio; } // width by height, of a docked one
 
     // --- The pointer, as the tracker sees it
     bool IsTrackingEnabled() override { return IsShown(); }
@@ -82,8 +82,8 @@ private:
     std::unique_ptr<Frame> m_frame;
     std::string m_guid;
     Aspect m_aspect = Aspect::Free;
-    float m_aspectRatio = 1;
-    double m_dockRatio = 0; // of the main window's edge
+    float m_aspect_ratio = 1;
+    double m_dock_ratio = 0; // of the main window's edge
     float m_alpha = 1;
     bool m_loaded = false; // the program is ready to show it
     struct Kept {

@@ -64,9 +64,9 @@ void Drawer::LoadAttributes(AttributeMap& attributes)
 {
     constexpr int32_t usual_strip = 51;
     WindowElement::LoadAttributes(attributes);
-    m_startsOpen = attributes["state"] == "open";
-    m_animationTime = number_or(attributes["animation-time"], 0);
-    m_closedWidth = scaled_number(attributes["closed-width"], usual_strip);
+    m_starts_open = attributes["state"] == "open";
+    m_animation_time = number_or(attributes["animation-time"], 0);
+    m_closed_width = scaled_number(attributes["closed-width"], usual_strip);
 }
 
 int32_t Drawer::GetDefaultWidth()
@@ -87,9 +87,9 @@ void Drawer::BindDataSource()
     const Utility::Bounds place = GetBounds();
     TakeWindow(CreateWindowExW(WS_EX_CONTROLPARENT, window_class, L"", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, 0, 0,
                                place.width, place.height, m_frame, 0, nullptr, nullptr));
-    m_shownWidth = m_closedWidth;
+    m_shown_width = m_closed_width;
     Object::BindDataSource();
-    if (m_startsOpen)
+    if (m_starts_open)
         StoreState(true);
     TellState();
 }
@@ -102,8 +102,8 @@ void Drawer::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)
     if (!GetWindow())
         return;
     const Utility::Bounds place = GetBounds();
-    MoveWindow(GetWindow(), m_shownWidth - place.width, 0, place.width, place.height, true);
-    ShowPart(m_shownWidth);
+    MoveWindow(GetWindow(), m_shown_width - place.width, 0, place.width, place.height, true);
+    ShowPart(m_shown_width);
 }
 
 // As high as the documents, and left of them, where they leave room for the strip.
@@ -116,7 +116,7 @@ void Drawer::UpdateLayout()
 
 void Drawer::ShowPart(int32_t width)
 {
-    m_shownWidth = width;
+    m_shown_width = width;
     const Utility::Bounds place = GetBounds();
     POINT corner = {place.x, place.y};
     ClientToScreen(program_windows().main, &corner);
@@ -127,7 +127,7 @@ void Drawer::ShowPart(int32_t width)
 
 int32_t Drawer::GetStrip() const
 {
-    return IsShown() && m_frame ? m_closedWidth : 0;
+    return IsShown() && m_frame ? m_closed_width : 0;
 }
 
 void Drawer::Show()
@@ -147,11 +147,11 @@ void Drawer::GiveStripFree()
 {
     if (!m_frame)
         return;
-    if (m_closedWidth > 0) {
+    if (m_closed_width > 0) {
         arrange_palette_windows();
         UpdateLayout();
     }
-    ShowPart(m_shownWidth);
+    ShowPart(m_shown_width);
 }
 
 void Drawer::ShowEnabled(bool enabled)
@@ -215,7 +215,7 @@ void Drawer::Close()
     m_watch.Stop();
     if (GetFocus() && IsChild(m_frame, GetFocus()))
         SetFocus(program_windows().main);
-    SlideTo(m_closedWidth);
+    SlideTo(m_closed_width);
 }
 
 void Drawer::CloseWhenLeft()
@@ -228,18 +228,18 @@ void Drawer::CloseWhenLeft()
 void Drawer::SlideTo(int32_t width)
 {
     constexpr uint32_t frame_time = 15; // milliseconds
-    m_slideStart = m_shownWidth;
-    m_slideEnd = width;
-    m_slideBegan = GetTickCount();
+    m_slide_start = m_shown_width;
+    m_slide_end = width;
+    m_slide_began = GetTickCount();
     m_slide.Start(frame_time, [this] { Slide(); });
     Slide();
 }
 
 void Drawer::Slide()
 {
-    const uint32_t passed = GetTickCount() - m_slideBegan;
-    const double share = passed >= uint32_t(std::max(m_animationTime, 1)) ? 1 : double(passed) / m_animationTime;
-    ShowPart(m_slideStart + int32_t((m_slideEnd - m_slideStart) * share));
+    const uint32_t passed = GetTickCount() - m_slide_began;
+    const double share = passed >= uint32_t(std::max(m_animation_time, 1)) ? 1 : double(passed) / m_animation_time;
+    ShowPart(m_slide_start + int32_t((m_slide_end - m_slide_start) * share));
     if (share >= 1)
         m_slide.Stop();
 }
@@ -276,7 +276,7 @@ bool Drawer::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESUL
     Graphics& graphics = *BeginPaint(window, &paint);
     const Utility::Bounds place = GetBounds();
     graphics.FillRect({0, 0, place.width, place.height}, theme::face);
-    const int32_t edge = place.width - m_shownWidth; // it lies under the documents' edge there
+    const int32_t edge = place.width - m_shown_width; // it lies under the documents' edge there
     const auto shadow = float(theme::scaled(6));
     graphics.FillRect({edge, 0, edge + int32_t(shadow), place.height},
                       Fill::Linear(float(edge), 0, float(edge) + shadow, 0, theme::soft_border, theme::face, false));

@@ -29,7 +29,7 @@ public:
     void Open();
     void Close();
     bool IsOpen() const { return m_open; }
-    int32_t GetClosedWidth() const { return m_closedWidth; }
+    int32_t GetClosedWidth() const { return m_closed_width; }
     int32_t GetStrip() const; // that the documents leave free for it
 
 protected:
@@ -46,12 +46,12 @@ private:
 
     HWND m_frame = nullptr; // as wide as what is out; the panel moves inside it
     bool m_open = false;
-    bool m_startsOpen = false;
-    int32_t m_animationTime = 0; // milliseconds
-    int32_t m_closedWidth = 0;
-    int32_t m_shownWidth = 0;
-    int32_t m_slideStart = 0, m_slideEnd = 0;
-    uint32_t m_slideBegan = 0;
+    bool m_starts_open = false;
+    int32_t m_animation_time = 0; // milliseconds
+    int32_t m_closed_width = 0;
+    int32_t m_shown_width = 0;
+    int32_t m_slide_start = 0, m_slide_end = 0;
+    uint32_t m_slide_began = 0;
     FineTimer m_slide, m_watch;
 };
 

@@ -65,8 +65,8 @@ TemporalPalette::~TemporalPalette()
 void TemporalPalette::LoadAttributes(AttributeMap& attributes)
 {
     CustomType::LoadAttributes(attributes);
-    read_number(attributes["maximum-close-alpha"], m_litAlpha);
-    read_number(attributes["minimum-close-alpha"], m_quietAlpha);
+    read_number(attributes["maximum-close-alpha"], m_lit_alpha);
+    read_number(attributes["minimum-close-alpha"], m_quiet_alpha);
     read_number(attributes["temporal-timeout"], m_seconds);
     m_guid = attributes["guid"];
     if (!m_guid.empty())
@@ -211,7 +211,7 @@ void TemporalPalette::OnTimeout()
 
 void TemporalPalette::DrawButton(Graphics& graphics, const FRect& place, bool lit, bool pin) const
 {
-    const auto alpha = uint32_t(std::clamp(lit ? m_litAlpha : m_quietAlpha, 0.0f, 1.0f) * 255) << 24;
+    const auto alpha = uint32_t(std::clamp(lit ? m_lit_alpha : m_quiet_alpha, 0.0f, 1.0f) * 255) << 24;
     const float size = place.width;
     draw_bubble(graphics, shrunk(place, 0.1f * size), 0.06f * size, 0xD9D9D9, alpha);
     const Stroke pen = {.colour = alpha | rim, .width = 0.1f * size, .round = true, .dashes = {}};

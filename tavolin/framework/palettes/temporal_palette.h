@@ -37,7 +37,7 @@ private:
     void OnTimeout();
     void DrawButton(Graphics& graphics, const FRect& place, bool lit, bool pin) const;
 
-    float m_litAlpha = 0.8f, m_quietAlpha = 0.15f; // of its buttons
+    float m_lit_alpha = 0.8f, m_quiet_alpha = 0.15f; // of its buttons
     HitArea m_lit = HitArea::Outside;
     std::string m_guid;
     bool m_pinned = true;

@@ -15,13 +15,13 @@ using DataBinding::DataSource;
 void DataSet::Initialize(const std::string& name, const std::wstring& selection)
 {
     m_name = name;
-    m_contentName = name + "-Content";
-    m_selectedName = name + "-Selected";
+    m_content_name = name + "-Content";
+    m_selected_name = name + "-Selected";
     ReloadItems();
-    m_content = std::make_unique<DataSource<std::vector<std::wstring>>>(m_contentName, std::vector<std::wstring>());
+    m_content = std::make_unique<DataSource<std::vector<std::wstring>>>(m_content_name, std::vector<std::wstring>());
     const std::wstring first = m_items.empty() ? std::wstring() : m_items.front();
     m_selected =
-        std::make_unique<DataSource<std::wstring>>(m_selectedName, selection.empty() ? first : selection, true);
+        std::make_unique<DataSource<std::wstring>>(m_selected_name, selection.empty() ? first : selection, true);
 }
 
 void DataSet::ReloadItems()

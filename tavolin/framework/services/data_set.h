@@ -21,8 +21,8 @@ public:
     // An empty selection stands for the first preset.
     void Initialize(const std::string& name, const std::wstring& selection);
 
-    const std::string& GetContentName() const { return m_contentName; }
-    const std::string& GetSelectedName() const { return m_selectedName; }
+    const std::string& GetContentName() const { return m_content_name; }
+    const std::string& GetSelectedName() const { return m_selected_name; }
     DataBinding::DataSource<std::wstring>& Selected() { return *m_selected; }
 
     std::vector<std::wstring>& Items() { return m_items; } // as they were read last
@@ -35,7 +35,7 @@ public:
     void DeletePreset(const std::wstring& name);
 
 private:
-    std::string m_name, m_contentName, m_selectedName;
+    std::string m_name, m_content_name, m_selected_name;
     std::vector<std::wstring> m_items;
     std::unique_ptr<DataBinding::DataSource<std::vector<std::wstring>>> m_content;
     std::unique_ptr<DataBinding::DataSource<std::wstring>> m_selected;

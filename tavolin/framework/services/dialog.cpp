@@ -121,8 +121,8 @@ void Dialog::LoadAttributes(AttributeMap& attributes)
     WindowElement::LoadAttributes(attributes);
     LoadEndingButton(m_ok, attributes["ok-button"], attributes["ok-caption"], L"OK");
     LoadEndingButton(m_cancel, attributes["cancel-button"], attributes["cancel-caption"], L"Cancel");
-    m_borderPadding = padding_of(attributes["border-padding"], 1);
-    m_betweenPadding = padding_of(attributes["between-padding"], 0.5);
+    m_border_padding = padding_of(attributes["border-padding"], 1);
+    m_between_padding = padding_of(attributes["between-padding"], 0.5);
     m_traits->SetFromText(mb_to_w(attributes["color"]));
 }
 
@@ -165,26 +165,26 @@ void Dialog::BindDataSource()
 
 void Dialog::MakeButtonBar()
 {
-    m_buttonBar = ItemFactory::Instance().Create<Group>("group", this);
-    if (!m_buttonBar)
+    m_button_bar = ItemFactory::Instance().Create<Group>("group", this);
+    if (!m_button_bar)
         return;
-    m_buttonBar->SetAnchor(kAnchorRight | kAnchorBottom);
-    m_buttonBar->SetFlow(Flow::LeftToRight);
-    m_buttonBar->SetFlowable(false);
-    m_buttonBar->SetSpacingX(m_betweenPadding);
-    m_placesBar = true; // it has no height yet
-    m_buttonBar->BindDataSource();
+    m_button_bar->SetAnchor(kAnchorRight | kAnchorBottom);
+    m_button_bar->SetFlow(Flow::LeftToRight);
+    m_button_bar->SetFlowable(false);
+    m_button_bar->SetSpacingX(m_between_padding);
+    m_places_bar = true; // it has no height yet
+    m_button_bar->BindDataSource();
     for (EndingButton* ending : {&m_ok, &m_cancel})
         if (ending->exists)
             MakeEndingButton(*ending);
-    m_buttonBar->FinishLoading();
-    m_placesBar = false;
+    m_button_bar->FinishLoading();
+    m_places_bar = false;
 }
 
 void Dialog::MakeEndingButton(EndingButton& ending)
 {
     auto* const button = dynamic_cast<Button*>(
-        ItemFactory::Instance().CreateChild("button", m_buttonBar,
+        ItemFactory::Instance().CreateChild("button", m_button_bar,
                                             {{"caption", w_to_mb(ending.caption)},
                                              {"image-button-type", "pushbutton"},
                                              {"text-style", "h-center; fit"},
@@ -203,18 +203,18 @@ Utility::Bounds Dialog::GetClientRect()
     RECT area = {};
     if (!GetWindow() || !::GetClientRect(GetWindow(), &area))
         return Object::GetClientRect();
-    const int32_t bar = m_buttonBar && !m_placesBar ? m_buttonBar->GetBounds().height + m_borderPadding : 0;
-    return {m_borderPadding, m_borderPadding, area.right - 2 * m_borderPadding,
-            area.bottom - 2 * m_borderPadding - bar};
+    const int32_t bar = m_button_bar && !m_places_bar ? m_button_bar->GetBounds().height + m_border_padding : 0;
+    return {m_border_padding, m_border_padding, area.right - 2 * m_border_padding,
+            area.bottom - 2 * m_border_padding - bar};
 }
 
 bool Dialog::LayoutChildren()
 {
     const bool fits = WindowElement::LayoutChildren();
-    if (m_buttonBar) {
-        m_placesBar = true; // it stands in the whole area
-        m_buttonBar->ReapplyBounds();
-        m_placesBar = false;
+    if (m_button_bar) {
+        m_places_bar = true; // it stands in the whole area
+        m_button_bar->ReapplyBounds();
+        m_places_bar = false;
     }
     return fits;
 }

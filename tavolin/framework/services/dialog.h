@@ -68,10 +68,10 @@ private:
     std::unique_ptr<Traits> m_traits;
     std::unique_ptr<ButtonResponder> m_responder;
     EndingButton m_ok, m_cancel;
-    Group* m_buttonBar = nullptr; // a child
-    int32_t m_betweenPadding = 10;
-    int32_t m_borderPadding = 20;
-    bool m_placesBar = false;
+    Group* m_button_bar = nullptr; // a child
+    int32_t m_between_padding = 10;
+    int32_t m_border_padding = 20;
+    bool m_places_bar = false;
     bool m_running = false;
     Button* m_result = nullptr;
 };

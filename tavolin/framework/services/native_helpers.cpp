@@ -136,9 +136,9 @@ LRESULT ControlHost::Procedure(HWND window, UINT message, WPARAM w, LPARAM l)
 bool DialogAncestry::IsInDialog()
 {
     if (!std::exchange(m_tested, true))
-        for (const Object* each = m_element.GetParent(); each && !m_inDialog; each = each->GetParent())
-            m_inDialog = each->IsDialog();
-    return m_inDialog;
+        for (const Object* each = m_element.GetParent(); each && !m_in_dialog; each = each->GetParent())
+            m_in_dialog = each->IsDialog();
+    return m_in_dialog;
 }
 
 SIZE measure_window_text(HWND window, const std::wstring& text)

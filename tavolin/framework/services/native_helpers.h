@@ -90,7 +90,7 @@ public:
 private:
     Object& m_element;
     bool m_tested = false;
-    bool m_inDialog = false;
+    bool m_in_dialog = false;
 };
 
 // In the window's font.

@@ -46,12 +46,12 @@ void Button::LoadCommand(AttributeMap& attributes)
         read_number(attributes["command-id"], m_manner.command_id);
     m_manner.on_click = attributes["onClick"];
     if (const std::string& responder = attributes["onDoubleClick"]; !responder.empty())
-        DataBinding::bind_event_to_responder(responder, m_doubleClick);
+        DataBinding::bind_event_to_responder(responder, m_double_click);
     const std::string& behaviour = attributes["behaviour"];
     m_manner.toggle = has_word(behaviour, "toggle");
     m_manner.sticky = has_word(behaviour, "sticky");
     m_manner.retain_focus = has_word(behaviour, "retain-focus");
-    m_dragDrop = has_word(behaviour, "drag-drop");
+    m_drag_drop = has_word(behaviour, "drag-drop");
 }
 
 void Button::LoadType(const std::string& words)
@@ -73,45 +73,45 @@ void Button::LoadImageFile(const std::string& text)
     const auto field = [&](const char* key) { return field_text(text, std::string(key)); };
     const std::string type = field("type:"), source = field("data-source:");
     m_location = utf8_to_w(field("location:"));
-    m_disabledPath = utf8_to_w(field("disabled:"));
+    m_disabled_path = utf8_to_w(field("disabled:"));
     if (type.find("colorize") != type.npos) {
         m_manner.colorize = m_manner.overlay_colorize = true;
         m_manner.has_background = false;
     }
     if (DataBinding::find_source<NativePicture*>(source)) {
-        m_imagePath = utf8_to_w(text);
+        m_image_path = utf8_to_w(text);
         return;
     }
     const bool is_static = type.find("static") != type.npos;
     if (const std::string underlay = field("underlay:"); !underlay.empty())
         m_underlay = LoadUiImage(utf8_to_w(underlay));
     if (const std::string scale = field("scale:"); !scale.empty()) {
-        read_number(scale, m_imageScale);
+        read_number(scale, m_image_scale);
         if (field("position:") == "top-center")
             m_manner.align = ImageAlign::TopCentre;
     }
     if (source.empty()) {
-        m_imageKind = is_static ? ImageKind::Static : ImageKind::Plain;
+        m_image_kind = is_static ? ImageKind::Static : ImageKind::Plain;
         const std::string enabled = field("enabled:");
-        m_imagePath = !enabled.empty() ? utf8_to_w(enabled) : !m_location.empty() ? m_location : utf8_to_w(text);
+        m_image_path = !enabled.empty() ? utf8_to_w(enabled) : !m_location.empty() ? m_location : utf8_to_w(text);
         return;
     }
-    m_imageKind = type == "4-State"   ? ImageKind::FourState
-                  : type == "2-State" ? ImageKind::TwoState
-                  : type == "1-State" ? ImageKind::OneState
-                  : is_static         ? ImageKind::Static
-                                      : ImageKind::Plain;
-    m_manner.has_background |= m_imageKind == ImageKind::FourState;
+    m_image_kind = type == "4-State"   ? ImageKind::FourState
+                   : type == "2-State" ? ImageKind::TwoState
+                   : type == "1-State" ? ImageKind::OneState
+                   : is_static         ? ImageKind::Static
+                                       : ImageKind::Plain;
+    m_manner.has_background |= m_image_kind == ImageKind::FourState;
     if (!DataBinding::DataSourceRegistry::Instance().Find(source))
-        m_ownImageName = std::make_unique<DataBinding::DataSource<TNxStringUTF8>>(source, TNxStringUTF8());
-    m_imageName.Bind(source, [this](auto*) { ShowNamedImages(m_imageName.GetValue()); });
+        m_own_image_name = std::make_unique<DataBinding::DataSource<TNxStringUTF8>>(source, TNxStringUTF8());
+    m_image_name.Bind(source, [this](auto*) { ShowNamedImages(m_image_name.GetValue()); });
 }
 
 void Button::LoadOverlay(const std::string& text)
 {
-    m_hasOverlay = !text.empty();
-    m_overlayLocation = utf8_to_w(field_text(text, std::string("location:")));
-    read_number(field_text(text, std::string("scale:")), m_overlayScale);
+    m_has_overlay = !text.empty();
+    m_overlay_location = utf8_to_w(field_text(text, std::string("location:")));
+    read_number(field_text(text, std::string("scale:")), m_overlay_scale);
     if (const std::string colorize = field_text(text, std::string("colorize:")); !colorize.empty())
         m_manner.overlay_colorize = colorize != "false";
 }
@@ -121,8 +121,8 @@ void Button::LoadColours(AttributeMap& attributes)
     m_manner.traits.SetFromText(mb_to_w(attributes["color"]));
     const std::string& ground = attributes["bg-color"];
     if (has_word(ground, "data-source:")) {
-        m_backgroundColour.Bind(ground, [this](auto*) {
-            const uint32_t colour = m_backgroundColour.GetValue();
+        m_background_colour.Bind(ground, [this](auto*) {
+            const uint32_t colour = m_background_colour.GetValue();
             m_manner.traits.SetColor(ColorKey::Background, Color::FromTransparency(colour));
             Invalidate();
         });
@@ -143,11 +143,11 @@ void Button::LoadStatePaths(AttributeMap& attributes)
 
 void Button::LoadTimes(AttributeMap& attributes)
 {
-    read_number(attributes["hold-time"], m_holdTime);
-    read_number(attributes["interval-time"], m_intervalTime);
-    read_number(attributes["disabled-opacity"], m_disabledOpacity);
-    m_disabledOpacity = std::clamp(m_disabledOpacity, 0.0F, 1.0F);
-    m_clickOnTouch = attributes["click-on-touch"] == "true";
+    read_number(attributes["hold-time"], m_hold_time);
+    read_number(attributes["interval-time"], m_interval_time);
+    read_number(attributes["disabled-opacity"], m_disabled_opacity);
+    m_disabled_opacity = std::clamp(m_disabled_opacity, 0.0F, 1.0F);
+    m_click_on_touch = attributes["click-on-touch"] == "true";
 }
 
 void Button::LoadAttributes(AttributeMap& attributes)
@@ -169,13 +169,13 @@ void Button::LoadAttributes(AttributeMap& attributes)
     for (const auto& [word, align] : aligns)
         if (attributes["image-align"] == word)
             m_manner.align = align;
-    m_imageResolution = std::max(m_width.GetOr(0), 0);
-    read_number(attributes["image-resolution"], m_imageResolution);
+    m_image_resolution = std::max(m_width.GetOr(0), 0);
+    read_number(attributes["image-resolution"], m_image_resolution);
     const std::string& crop = attributes["image-crop"];
     m_crop = has_word(crop, "largest-square") ? Crop::LargestSquare
              : has_word(crop, "to-center")    ? Crop::ToCentre
                                               : Crop::None;
-    m_imageOverlayPath = utf8_to_w(attributes["image-overlay"]);
+    m_image_overlay_path = utf8_to_w(attributes["image-overlay"]);
     m_manner.default_pushed = attributes["default-pushed"] == "true";
     if (m_manner.toggle) {
         m_manner.pushed = m_manner.default_pushed;
@@ -191,10 +191,10 @@ void Button::LoadAttributes(AttributeMap& attributes)
 void Button::BindClick()
 {
     m_click.RemoveAllResponders();
-    m_commandKey.clear();
+    m_command_key.clear();
     const std::string& name = m_manner.on_click;
     if (!name.empty() && !DataBinding::bind_event_to_responder(name, m_click))
-        m_commandKey = name;
+        m_command_key = name;
 }
 
 void Button::BindDataSource()
@@ -208,7 +208,7 @@ void Button::BindDataSource()
     MakeControl({L"Button", GetControlStyle(), 0, 99});
     if (m_inactive)
         EnableWindow(GetInnerWindow(), false);
-    if (m_clickOnTouch && GetInnerWindow())
+    if (m_click_on_touch && GetInnerWindow())
         RegisterTouchWindow(GetInnerWindow(), 0);
     HostedControl::BindDataSource();
     BindClick();
@@ -234,7 +234,7 @@ void Button::Setup(const Descriptor& descriptor)
 {
     const Utility::Bounds& place = descriptor.place;
     m_manner.type = descriptor.type;
-    m_itemValue = descriptor.item_value;
+    m_item_value = descriptor.item_value;
     m_x.Set(place.x == Utility::kUnset ? 0 : place.x);
     m_y.Set(place.y == Utility::kUnset ? 0 : place.y);
     m_width.Set(place.width == Utility::kUnset ? GetDefaultWidth() : place.width);

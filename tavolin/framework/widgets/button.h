@@ -63,7 +63,7 @@ public:
 
     // --- What a click does (button_interaction.cpp)
     DataBinding::EventClick& ClickEvent() { return m_click; }
-    DataBinding::EventClickAndHold& ClickAndHoldEvent() { return m_clickAndHold; }
+    DataBinding::EventClickAndHold& ClickAndHoldEvent() { return m_click_and_hold; }
     DataBinding::EventDrag& DragEvent() { return m_drag; }
     bool Click(); // whether a command ran
     void DoubleClick();
@@ -74,8 +74,8 @@ public:
     const std::string& GetCommandText() const { return m_manner.command_text; }
     void OnDataChanged(DataBinding::IDataSource* source) override;
     void ShowEnabled(bool enabled) override;
-    void SetHoldTime(int milliseconds) { m_holdTime = milliseconds; }
-    void SetDragDrop(bool on) { m_dragDrop = on; }
+    void SetHoldTime(int milliseconds) { m_hold_time = milliseconds; }
+    void SetDragDrop(bool on) { m_drag_drop = on; }
 
     void MouseDown();
     void MouseUp();
@@ -90,8 +90,8 @@ public:
 
     // The entry of a list that it stands for: its picture has a frame, and it stays pushed while it is the chosen one.
     void SetFramed();
-    const std::wstring& GetItemValue() const { return m_itemValue; }
-    void SetItemValue(const std::wstring& value) { m_itemValue = value; }
+    const std::wstring& GetItemValue() const { return m_item_value; }
+    void SetItemValue(const std::wstring& value) { m_item_value = value; }
     std::wstring GetValueText() const override;
 
     // --- Its pictures (button_pictures.cpp)
@@ -146,7 +146,7 @@ protected:
     bool HandleHostMessage(UINT message, WPARAM w, LPARAM l, LRESULT& result) override;
 
     Manner m_manner;
-    std::wstring m_imagePath;
+    std::wstring m_image_path;
 
 private:
     enum class ImageKind { OneState, TwoState, FourState, Plain, Static };
@@ -198,40 +198,40 @@ private:
     void ShapeWindow(int width, int height, bool round);
     void FollowFinger(HWND window, WPARAM w, LPARAM l);
 
-    std::wstring m_itemValue;
-    std::string m_commandKey; // when nobody answers to "onClick"
+    std::wstring m_item_value;
+    std::string m_command_key; // when nobody answers to "onClick"
     bool m_framed = false;
     VisualState m_state = VisualState::Normal;
-    int m_holdTime = -1; // milliseconds; below 0: none
-    int m_intervalTime = 0;
-    bool m_dragDrop = false;
-    bool m_clickOnTouch = false; // a finger presses it at once, and doesn't wait for a second one
+    int m_hold_time = -1; // milliseconds; below 0: none
+    int m_interval_time = 0;
+    bool m_drag_drop = false;
+    bool m_click_on_touch = false; // a finger presses it at once, and doesn't wait for a second one
     bool m_inactive = false;
     bool m_holding = false;
-    std::optional<POINT> m_pressedAt;
+    std::optional<POINT> m_pressed_at;
 
     DataBinding::EventClick m_click;
-    DataBinding::EventDoubleClick m_doubleClick;
+    DataBinding::EventDoubleClick m_double_click;
     DataBinding::EventDrag m_drag;
-    DataBinding::EventClickAndHold m_clickAndHold;
+    DataBinding::EventClickAndHold m_click_and_hold;
 
-    std::wstring m_disabledPath, m_imageOverlayPath;
-    ImageKind m_imageKind = ImageKind::Plain;
-    std::wstring m_location, m_overlayLocation; // folders below the interface's images
+    std::wstring m_disabled_path, m_image_overlay_path;
+    ImageKind m_image_kind = ImageKind::Plain;
+    std::wstring m_location, m_overlay_location; // folders below the interface's images
     Crop m_crop = Crop::None;
-    ImageAlign m_overlayAlign = ImageAlign::BottomCentre;
-    bool m_hasOverlay = false;
-    float m_imageScale = 1, m_overlayScale = 1;
-    int m_imageResolution = 0;
-    float m_disabledOpacity = 1;
+    ImageAlign m_overlay_align = ImageAlign::BottomCentre;
+    bool m_has_overlay = false;
+    float m_image_scale = 1, m_overlay_scale = 1;
+    int m_image_resolution = 0;
+    float m_disabled_opacity = 1;
 
-    Picture m_picture, m_disabled, m_underlay, m_imageOverlay;
+    Picture m_picture, m_disabled, m_underlay, m_image_overlay;
     std::array<Picture, 4> m_backgrounds, m_tinted, m_frames;
     std::array<Picture, 5> m_overlays; // the last one: disabled
-    DataBinding::SourceBinding<TNxStringUTF8> m_imageName;
-    std::unique_ptr<DataBinding::DataSource<TNxStringUTF8>> m_ownImageName; // when nobody else has it
-    DataBinding::SourceBinding<NativePicture*> m_imageSource;
-    DataBinding::SourceBinding<uint32_t> m_backgroundColour;
+    DataBinding::SourceBinding<TNxStringUTF8> m_image_name;
+    std::unique_ptr<DataBinding::DataSource<TNxStringUTF8>> m_own_image_name; // when nobody else has it
+    DataBinding::SourceBinding<NativePicture*> m_image_source;
+    DataBinding::SourceBinding<uint32_t> m_background_colour;
     Badge* m_badge = nullptr; // a child
 };
 

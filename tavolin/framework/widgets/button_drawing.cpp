@@ -111,7 +111,7 @@ void Button::DrawPushButton(Graphics& graphics)
     MvxDrawThemeBackground(theme, &graphics, push_part, state, &place, nullptr);
     MvxCloseThemeData(theme);
     const bool own = IsEnabled() || m_framed || !DisabledPicture();
-    DrawPicture(graphics, own ? m_picture.get() : DisabledPicture(), m_manner.align, m_imageScale);
+    DrawPicture(graphics, own ? m_picture.get() : DisabledPicture(), m_manner.align, m_image_scale);
 }
 
 void Button::DrawIconic(Graphics& graphics)
@@ -119,24 +119,26 @@ void Button::DrawIconic(Graphics& graphics)
     const bool enabled = IsEnabled();
     DrawGround(graphics);
     if (m_underlay)
-        DrawPicture(graphics, m_underlay->Tinted(StateColour(VisualState::Normal)).get(), m_manner.align, m_imageScale);
+        DrawPicture(graphics, m_underlay->Tinted(StateColour(VisualState::Normal)).get(), m_manner.align,
+                    m_image_scale);
     const bool fits = m_manner.align == ImageAlign::SizeToFit;
     if (m_manner.has_background && enabled)
         DrawPicture(graphics, StateBackground(m_state), fits ? ImageAlign::CentreScale : ImageAlign::Centre, 1);
     const NativePicture* picture = enabled || m_framed ? MainPicture(m_state) : DisabledPicture();
     if (const NativePicture* const framed = FramePicture(m_state))
         picture = framed;
-    DrawPicture(graphics, picture, m_manner.align, m_imageScale);
+    DrawPicture(graphics, picture, m_manner.align, m_image_scale);
     if (HasCaption())
         DrawCaption(&graphics);
-    DrawPicture(graphics, OverlayPicture(m_state, !enabled), m_overlayAlign, m_overlayScale);
-    if (m_imageOverlay) {
+    DrawPicture(graphics, OverlayPicture(m_state, !enabled), m_overlay_align, m_overlay_scale);
+    if (m_image_overlay) {
         if (m_manner.overlay_background)
-            DrawPicture(graphics, StateBackground(m_state), ImageAlign::SizeToFit, m_imageScale);
-        DrawPicture(graphics, m_imageOverlay.get(), ImageAlign::SizeToFit, m_imageScale);
+            DrawPicture(graphics, StateBackground(m_state), ImageAlign::SizeToFit, m_image_scale);
+        DrawPicture(graphics, m_image_overlay.get(), ImageAlign::SizeToFit, m_image_scale);
     }
     if (m_badge)
-        DrawPicture(graphics, m_badge->GetCurrentPicture(), m_badge->GetPosition(), m_imageScale, m_badge->GetOffset());
+        DrawPicture(graphics, m_badge->GetCurrentPicture(), m_badge->GetPosition(), m_image_scale,
+                    m_badge->GetOffset());
     if (m_manner.show_border) {
         const Color colour = m_manner.traits.GetColor(ColorKey::ThinBorder, Color::FromArgb(0xFF989898));
         const FRect edge = {0.75F, 0.75F, float(m_width.GetOr(0)) - 1.5F, float(m_height.GetOr(0)) - 1.5F};
@@ -183,7 +185,7 @@ void Button::DrawCaption(HDC context)
 {
     const std::wstring text = GetCaption();
     const bool has_picture = m_picture && !m_picture->Empty();
-    const int beside = has_picture ? int(PicturePlace(*m_picture, m_manner.align, m_imageScale, 0).width) : 0;
+    const int beside = has_picture ? int(PicturePlace(*m_picture, m_manner.align, m_image_scale, 0).width) : 0;
     const RECT place = {beside, 0, m_width.GetOr(0), m_height.GetOr(0)};
     const HTHEME theme = MvxOpenThemeData(GetInnerWindow(), L"Button");
     MvxDrawThemeText(theme, context, push_part, theme_state(m_state, IsEnabled()), text.c_str(), int(text.size()),
@@ -193,7 +195,7 @@ void Button::DrawCaption(HDC context)
 
 void Win::W2K::Button::DrawCaption(HDC context)
 {
-    RECT place = {m_imagePath.empty() ? 0 : GetToolboxHeight(), 0, m_width.GetOr(0), m_height.GetOr(0)};
+    RECT place = {m_image_path.empty() ? 0 : GetToolboxHeight(), 0, m_width.GetOr(0), m_height.GetOr(0)};
     const int mode = SetBkMode(context, TRANSPARENT);
     DrawTextW(context, GetCaption(), &place, DT_END_ELLIPSIS | DT_NOPREFIX | DT_SINGLELINE | DT_VCENTER);
     SetBkMode(context, mode);

@@ -76,7 +76,7 @@ void Button::MouseDown()
     if (!IsEnabled())
         return;
     ForwardToParent(GetParent(), &MouseResponder::MouseDownStep);
-    if (m_holdTime >= 0)
+    if (m_hold_time >= 0)
         StartHoldTimer();
 }
 
@@ -101,7 +101,7 @@ void Button::StartHoldTimer()
 {
     if (!m_holding && GetInnerWindow())
         m_holding =
-            SetTimer(GetInnerWindow(), hold_timer, UINT(m_intervalTime > 0 ? m_intervalTime : m_holdTime), nullptr);
+            SetTimer(GetInnerWindow(), hold_timer, UINT(m_interval_time > 0 ? m_interval_time : m_hold_time), nullptr);
 }
 
 void Button::StopHoldTimer()
@@ -113,16 +113,16 @@ void Button::StopHoldTimer()
 
 void Button::HoldTick()
 {
-    if (m_intervalTime == 0)
+    if (m_interval_time == 0)
         StopHoldTimer();
-    m_clickAndHold.Fire(this);
+    m_click_and_hold.Fire(this);
 }
 
 // --- What it is for
 
 std::wstring Button::GetValueText() const
 {
-    return m_itemValue.empty() ? utf8_to_w(m_manner.command_text) : m_itemValue;
+    return m_item_value.empty() ? utf8_to_w(m_manner.command_text) : m_item_value;
 }
 
 void Button::StoreValue()
@@ -141,7 +141,7 @@ bool Button::Click()
 {
     if (!IsEnabled())
         return false;
-    const std::string command = m_commandKey;
+    const std::string command = m_command_key;
     StoreValue();
     m_click.Fire(this);
     return !command.empty() && ExecuteCommandByKey(command);
@@ -152,7 +152,7 @@ void Button::DoubleClick()
     if (!IsEnabled())
         return;
     StoreValue();
-    m_doubleClick.Fire(this);
+    m_double_click.Fire(this);
 }
 
 void Button::OnDataChanged(DataBinding::IDataSource* source)

@@ -21,22 +21,22 @@ using Utility::ColorKey;
 Button::Picture Button::LoadUiImage(const std::wstring& name) const
 {
     const std::wstring path = name.empty() ? name : resolve_ui_image_path(name);
-    return path.empty() ? nullptr : load_native_picture(path, m_imageResolution);
+    return path.empty() ? nullptr : load_native_picture(path, m_image_resolution);
 }
 
 void Button::ApplyImagePath()
 {
-    m_imageOverlay = LoadUiImage(m_imageOverlayPath);
-    if (m_imagePath.find(L"data-source:") != m_imagePath.npos)
-        m_imageSource.Bind(w_to_utf8(m_imagePath), [this](auto*) { SetPicture(m_imageSource.GetValue()); });
-    else if (!m_imagePath.empty())
+    m_image_overlay = LoadUiImage(m_image_overlay_path);
+    if (m_image_path.find(L"data-source:") != m_image_path.npos)
+        m_image_source.Bind(w_to_utf8(m_image_path), [this](auto*) { SetPicture(m_image_source.GetValue()); });
+    else if (!m_image_path.empty())
         LoadImage();
 }
 
 void Button::LoadImage()
 {
     m_disabled.reset();
-    m_picture = LoadUiImage(m_imagePath);
+    m_picture = LoadUiImage(m_image_path);
     std::ranges::fill(m_tinted, nullptr);
 }
 
@@ -44,15 +44,15 @@ void Button::SetImagePath(const std::wstring& path)
 {
     if (resolve_ui_image_path(path).empty())
         return;
-    m_imagePath = path;
+    m_image_path = path;
     LoadImage();
     Invalidate();
 }
 
 void Button::SetImageOverlayPath(const std::wstring& path)
 {
-    m_imageOverlayPath = path;
-    m_imageOverlay = LoadUiImage(path);
+    m_image_overlay_path = path;
+    m_image_overlay = LoadUiImage(path);
     PictureChanged();
 }
 
@@ -89,10 +89,10 @@ void Button::ShowNamedImages(const std::wstring& name)
         return;
     const std::wstring base = m_location.empty() ? name : m_location + L'/' + name;
     const auto path = [&](const wchar_t* ending) { return resolve_ui_image_path(base + ending); };
-    const bool several = m_imageKind == ImageKind::FourState || m_imageKind == ImageKind::TwoState;
+    const bool several = m_image_kind == ImageKind::FourState || m_image_kind == ImageKind::TwoState;
     if (several)
-        m_disabledPath = base + L"-inactive.png";
-    if (m_imageKind == ImageKind::FourState) {
+        m_disabled_path = base + L"-inactive.png";
+    if (m_image_kind == ImageKind::FourState) {
         if (path(L"-normal.png").empty())
             return;
         DropStatePictures();
@@ -102,13 +102,13 @@ void Button::ShowNamedImages(const std::wstring& name)
         return;
     }
     DropStatePictures();
-    const bool plain = m_imageKind == ImageKind::Plain || m_imageKind == ImageKind::Static;
+    const bool plain = m_image_kind == ImageKind::Plain || m_image_kind == ImageKind::Static;
     SetImagePath(base + (plain ? L".png" : L"-normal.png"));
 }
 
 void Button::SetDisabledOpacity(float opacity)
 {
-    m_disabledOpacity = std::clamp(opacity, 0.0F, 1.0F);
+    m_disabled_opacity = std::clamp(opacity, 0.0F, 1.0F);
     m_disabled.reset();
 }
 
@@ -131,7 +131,7 @@ NativePicture* Button::StateBackground(VisualState state)
     if (path.empty())
         path = resolve_ui_image_path(std::wstring(usual[size_t(state)]));
     if (!path.empty())
-        picture = load_native_picture(path, m_imageResolution);
+        picture = load_native_picture(path, m_image_resolution);
     if (!picture && m_picture && state != VisualState::Normal)
         picture = state == VisualState::Hover ? m_picture->WithOrangeHalo() : m_picture->WithBlueHalo();
     if (!picture)
@@ -145,7 +145,7 @@ NativePicture* Button::MainPicture(VisualState state)
         return m_picture.get();
     Picture& tinted = m_tinted[size_t(state)];
     if (!tinted)
-        tinted = m_picture->Tinted(StateColour(m_imageKind == ImageKind::Static ? VisualState::Normal : state));
+        tinted = m_picture->Tinted(StateColour(m_image_kind == ImageKind::Static ? VisualState::Normal : state));
     return tinted.get();
 }
 
@@ -158,16 +158,16 @@ NativePicture* Button::DisabledPicture()
         const Color grey = Utility::system_color(17);
         m_disabled = m_picture->Tinted(m_manner.traits.GetColor(ColorKey::Disabled, grey).ToArgb());
     } else {
-        m_disabled = LoadUiImage(m_disabledPath);
+        m_disabled = LoadUiImage(m_disabled_path);
     }
     if (!m_disabled && m_picture)
-        m_disabled = m_picture->WithOpacity(m_disabledOpacity);
+        m_disabled = m_picture->WithOpacity(m_disabled_opacity);
     return m_disabled.get();
 }
 
 NativePicture* Button::OverlayPicture(VisualState state, bool disabled)
 {
-    if (!m_hasOverlay || m_overlayLocation.empty())
+    if (!m_has_overlay || m_overlay_location.empty())
         return nullptr;
     constexpr const wchar_t* names[] = {L"/Overlay-normal.png", L"/Overlay-over.png", L"/Overlay-pressed.png",
                                         L"/Overlay-pressed.png", L"/Overlay-inactive.png"};
@@ -176,10 +176,10 @@ NativePicture* Button::OverlayPicture(VisualState state, bool disabled)
     if (picture)
         return picture.get();
     if (!m_manner.overlay_colorize) {
-        picture = LoadUiImage(m_overlayLocation + names[index]);
+        picture = LoadUiImage(m_overlay_location + names[index]);
     } else {
         const bool up = !disabled && state >= VisualState::Pushed;
-        picture = LoadUiImage(m_overlayLocation + (up ? L"/Overlay-Up.png" : L"/Overlay-Down.png"));
+        picture = LoadUiImage(m_overlay_location + (up ? L"/Overlay-Up.png" : L"/Overlay-Down.png"));
         if (picture)
             picture = picture->Tinted(StateColour(state));
     }
@@ -245,7 +245,7 @@ void Button::BuildFrameImages()
 // Without a size in the layout the button is as large as its largest picture.
 void Button::GrowToPictures()
 {
-    const bool has_pictures = m_picture || m_imageKind == ImageKind::FourState;
+    const bool has_pictures = m_picture || m_image_kind == ImageKind::FourState;
     if (GetStyle() == Style::SizeToFit && m_manner.align != ImageAlign::SizeToFit && has_pictures) {
         int width = 0, height = 0;
         const auto grow = [&](const NativePicture* picture) {
@@ -255,7 +255,7 @@ void Button::GrowToPictures()
             }
         };
         grow(m_picture.get());
-        grow(m_imageOverlay.get());
+        grow(m_image_overlay.get());
         for (const VisualState state :
              {VisualState::Normal, VisualState::Hover, VisualState::Pushed, VisualState::Pressed})
             if (m_manner.has_background)
@@ -271,7 +271,7 @@ void Button::GrowToPictures()
 
 void Button::RescaleImages(int size, bool horizontal)
 {
-    for (NativePicture* const picture : {m_picture.get(), m_imageOverlay.get(), m_underlay.get()})
+    for (NativePicture* const picture : {m_picture.get(), m_image_overlay.get(), m_underlay.get()})
         if (picture)
             picture->SelectVariantForSize(size, horizontal);
     for (const Picture& overlay : m_overlays)

@@ -78,7 +78,7 @@ Utility::Size Button::GetCaptionExtent()
 
 uint32_t Button::GetControlStyle() const
 {
-    const bool native = !GetCaption().empty() && m_imagePath.empty() && m_manner.type != ButtonType::Tactiva &&
+    const bool native = !GetCaption().empty() && m_image_path.empty() && m_manner.type != ButtonType::Tactiva &&
                         m_manner.type != ButtonType::Iconic;
     const uint32_t kind = !native                   ? BS_OWNERDRAW
                           : m_manner.toggle         ? BS_PUSHLIKE | BS_CHECKBOX
@@ -90,7 +90,7 @@ uint32_t Button::GetControlStyle() const
 uint32_t Win::W2K::Button::GetControlStyle() const
 {
     constexpr uint32_t common = WS_CLIPSIBLINGS | WS_TABSTOP;
-    if (!GetCaption().empty() && m_imagePath.empty())
+    if (!GetCaption().empty() && m_image_path.empty())
         return common | (m_manner.toggle ? BS_PUSHLIKE | BS_CHECKBOX : BS_PUSHBUTTON);
     if (m_manner.type == ButtonType::Iconic || m_manner.type == ButtonType::Tactiva)
         return common | BS_OWNERDRAW;
@@ -102,9 +102,9 @@ uint32_t Win::W2K::Button::GetControlStyle() const
 void Win::W2K::Button::BindDataSource()
 {
     Framework::Button::BindDataSource();
-    if (m_manner.type == ButtonType::Iconic || m_imagePath.empty())
+    if (m_manner.type == ButtonType::Iconic || m_image_path.empty())
         return;
-    if (const std::unique_ptr<NativeBitmap> bitmap = load_bitmap(resolve_ui_image_path(m_imagePath))) {
+    if (const std::unique_ptr<NativeBitmap> bitmap = load_bitmap(resolve_ui_image_path(m_image_path))) {
         m_icon = std::make_unique<NativeIcon>(std::move(*bitmap));
         SendMessage(GetInnerWindow(), BM_SETIMAGE, IMAGE_ICON, LPARAM(m_icon.get()));
     }
@@ -200,14 +200,14 @@ bool Button::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESUL
             result = 0;
             return true;
         }
-        m_pressedAt = point;
+        m_pressed_at = point;
         MouseDown();
         break;
     case WM_MOUSEMOVE:
-        if (m_pressedAt && std::max(std::abs(point.x - m_pressedAt->x), std::abs(point.y - m_pressedAt->y)) >
-                               theme::scaled(drag_distance)) {
-            m_pressedAt.reset();
-            if (m_dragDrop && IsEnabled()) {
+        if (m_pressed_at && std::max(std::abs(point.x - m_pressed_at->x), std::abs(point.y - m_pressed_at->y)) >
+                                theme::scaled(drag_distance)) {
+            m_pressed_at.reset();
+            if (m_drag_drop && IsEnabled()) {
                 ReleaseCapture(); // so the press becomes no click
                 MouseLeave();
                 m_drag.Fire(this);
@@ -217,7 +217,7 @@ bool Button::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESUL
         }
         break;
     case WM_LBUTTONUP:
-        m_pressedAt.reset();
+        m_pressed_at.reset();
         if (RECT client = {}; GetCapture() == window && ::GetClientRect(window, &client) && contains(client, point))
             MouseUp();
         else
@@ -230,7 +230,7 @@ bool Button::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESUL
             result = 0;
             return true;
         }
-        m_pressedAt = point;
+        m_pressed_at = point;
         MouseDown();
         DoubleClick();
         break;

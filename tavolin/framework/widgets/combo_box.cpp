@@ -85,8 +85,8 @@ void ComboBox::LoadEntries(AttributeMap& attributes)
     if (const std::string& category = attributes["string-table"]; !category.empty()) {
         m_entries = string_table_items(utf8_to_w(category));
     } else if (!items.empty()) {
-        m_entriesName = DataBinding::data_source_name(items);
-        if (m_entriesName.empty())
+        m_entries_name = DataBinding::data_source_name(items);
+        if (m_entries_name.empty())
             m_entries = split_items(items);
     } else {
         for (int number = 0; number < most_numbered; ++number) {
@@ -102,15 +102,15 @@ void ComboBox::LoadAttributes(AttributeMap& attributes)
 {
     HostedControl::LoadAttributes(attributes);
     LoadFormatAttributes(attributes);
-    m_scalesFont = attributes["style"].find("scale") != std::string::npos;
+    m_scales_font = attributes["style"].find("scale") != std::string::npos;
     const std::string& set = attributes["data-set"];
     if (set.empty())
         return LoadEntries(attributes);
-    m_dataSet = std::make_unique<DataSet>();
-    m_dataSet->Initialize(set, utf8_to_w(attributes["default"]));
-    m_dataSet->PublishItems();
-    m_entriesName = m_dataSet->GetContentName();
-    SetDataSourceName(m_dataSet->GetSelectedName());
+    m_data_set = std::make_unique<DataSet>();
+    m_data_set->Initialize(set, utf8_to_w(attributes["default"]));
+    m_data_set->PublishItems();
+    m_entries_name = m_data_set->GetContentName();
+    SetDataSourceName(m_data_set->GetSelectedName());
 }
 
 void ComboBox::BindDataSource()
@@ -123,9 +123,9 @@ void ComboBox::BindDataSource()
     BindFormatter(follow);
     HostedControl::BindDataSource();
     RefillList();
-    if (!m_entriesName.empty())
-        m_entriesSource.Bind(m_entriesName, [this, follow](auto*) {
-            m_entries = m_entriesSource.GetValue();
+    if (!m_entries_name.empty())
+        m_entries_source.Bind(m_entries_name, [this, follow](auto*) {
+            m_entries = m_entries_source.GetValue();
             RefillList();
             follow();
         });
@@ -206,8 +206,8 @@ void ComboBox::OnDataChanged(DataBinding::IDataSource* source)
         SelectByText(text->GetValue());
     else
         SelectByText(Format(*source));
-    if (m_dataSet)
-        m_dataSet->OnSelectionChanged(source);
+    if (m_data_set)
+        m_data_set->OnSelectionChanged(source);
 }
 
 void ComboBox::StoreSelection(int index)
@@ -229,7 +229,7 @@ void ComboBox::StoreSelection(int index)
 void ComboBox::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)
 {
     HostedControl::SetBounds(x, y, width, height);
-    if (m_scalesFont && height != kUnset)
+    if (m_scales_font && height != kUnset)
         set_window_font_height(GetInnerWindow(), int((height + 0.5) * 0.45));
     if (m_label)
         m_label->SetBounds(0, 0, GetClientRect().width, theme::scaled(label_height));
@@ -244,7 +244,7 @@ Utility::Size ComboBox::GetCaptionExtent()
 
 bool ComboBox::FitToContent(Bounds& place)
 {
-    if (m_scalesFont || !GetInnerWindow())
+    if (m_scales_font || !GetInnerWindow())
         return true;
     const int32_t height = GetCaptionExtent().y + (HasCaption() ? theme::scaled(label_height) : 0);
     place.y += (place.height - height) / 2;

@@ -55,11 +55,11 @@ private:
 
     std::vector<std::wstring> m_entries;
     std::vector<int> m_rows; // of the native list: entries by index; separators have none
-    DataBinding::SourceBinding<std::vector<std::wstring>> m_entriesSource;
-    std::string m_entriesName;
-    std::unique_ptr<DataSet> m_dataSet;
+    DataBinding::SourceBinding<std::vector<std::wstring>> m_entries_source;
+    std::string m_entries_name;
+    std::unique_ptr<DataSet> m_data_set;
     Label* m_label = nullptr; // a child
-    bool m_scalesFont = false;
+    bool m_scales_font = false;
 };
 
 namespace Win

@@ -92,20 +92,20 @@ void FileBrowser::LoadAttributes(AttributeMap& attributes)
     WindowElement::LoadAttributes(attributes);
     m_traits.SetFromText(mb_to_w(attributes["color"]));
     m_edits = attributes["edit"] == "true";
-    m_keepsType = attributes["force-default-file-type"] == "true";
-    m_emptyText = table_text(attributes["empty-text"]);
-    m_locationCaption = table_text(attributes["location-caption"]);
-    m_backCaption = table_text(attributes["back-caption"]);
-    m_editCaption = table_text(attributes["edit-caption"]);
+    m_keeps_type = attributes["force-default-file-type"] == "true";
+    m_empty_text = table_text(attributes["empty-text"]);
+    m_location_caption = table_text(attributes["location-caption"]);
+    m_back_caption = table_text(attributes["back-caption"]);
+    m_edit_caption = table_text(attributes["edit-caption"]);
     m_filter = mb_to_w(attributes["filter"]);
-    m_pathSourceName = attributes["path-data-source"];
-    m_nameSourceName = attributes["name-data-source"];
+    m_path_source_name = attributes["path-data-source"];
+    m_name_source_name = attributes["name-data-source"];
     if (const std::string& name = attributes["selection-notification"]; !name.empty())
         m_selected = std::make_unique<DataBinding::DataSource<bool>>(name, false);
     if (m_edits)
-        m_nameSelected = std::make_unique<NameSelected>(attributes["file-name-notification"]);
+        m_name_selected = std::make_unique<NameSelected>(attributes["file-name-notification"]);
     if (const std::string& responder = attributes["onDoubleClick"]; !responder.empty())
-        DataBinding::bind_event_to_responder(responder, m_doubleClick);
+        DataBinding::bind_event_to_responder(responder, m_double_click);
 }
 
 // --- Its parts
@@ -136,10 +136,10 @@ void FileBrowser::MakeParts()
     if (HasCaption())
         m_location = label("left; v-center;", L"");
     if (m_edits)
-        m_nameLabel = label("right; v-center;", m_editCaption);
-    if (!m_backCaption.empty())
+        m_name_label = label("right; v-center;", m_edit_caption);
+    if (!m_back_caption.empty())
         m_back = dynamic_cast<Button*>(factory.CreateChild("button", this,
-                                                           {{"caption", w_to_mb(m_backCaption)},
+                                                           {{"caption", w_to_mb(m_back_caption)},
                                                             {"enabled", "false"},
                                                             {"flowable", "false"},
                                                             {"image-button-type", "tactiva"},
@@ -154,13 +154,13 @@ void FileBrowser::MakeParts()
                                                             {"text-style", "left"},
                                                             {"live", "true"},
                                                             {"keyboard-focus", "true"},
-                                                            {"data-source", m_nameSourceName},
+                                                            {"data-source", m_name_source_name},
                                                             {"theme", "true"},
                                                             {"font-size", "1.5 %ah;"}}));
     if (!m_name)
         return;
-    m_name->ChangedEvent().AddResponder(m_nameSelected.get());
-    m_name->LeftEvent().AddResponder(&m_nameHandler);
+    m_name->ChangedEvent().AddResponder(m_name_selected.get());
+    m_name->LeftEvent().AddResponder(&m_name_handler);
 }
 
 Utility::Bounds FileBrowser::GetClientRect()
@@ -193,8 +193,8 @@ void FileBrowser::PlaceParts()
     if (m_edits) {
         height -= int(8 * row);
         const int line = int(7 * row), at = top + height + int(row);
-        if (m_nameLabel)
-            m_nameLabel->SetRect({margin, at, side, line});
+        if (m_name_label)
+            m_name_label->SetRect({margin, at, side, line});
         if (m_name) {
             const int field = std::min(line, std::max(m_name->GetNormalHeight(), line * 2 / 3));
             m_name->SetRect({margin + side + int(column), at, (width - side) * 2 / 3, field});
@@ -222,8 +222,8 @@ void FileBrowser::ShowFolder(const std::wstring& folder)
     }
     if (m_location)
         m_location->SetCaption(
-            filled_text(m_locationCaption.empty() ? L"{0}" : m_locationCaption, {folder_name(folder)}));
-    set_named(m_pathSourceName, folder);
+            filled_text(m_location_caption.empty() ? L"{0}" : m_location_caption, {folder_name(folder)}));
+    set_named(m_path_source_name, folder);
     if (m_selected)
         m_selected->SetValue(false);
     Invalidate();
@@ -260,8 +260,8 @@ void FileBrowser::Select(int index)
 void FileBrowser::TakeName(const std::wstring& name)
 {
     const std::wstring extension = DocumentSaveFormat().GetExtension();
-    const bool complete = !m_keepsType || name.empty() || name.ends_with(extension);
-    set_named(m_nameSourceName, complete ? name : name + extension);
+    const bool complete = !m_keeps_type || name.empty() || name.ends_with(extension);
+    set_named(m_name_source_name, complete ? name : name + extension);
 }
 
 void FileBrowser::TakeTypedName(intptr_t /*sender*/)
@@ -276,7 +276,7 @@ void FileBrowser::Activate(int index)
     if (m_entries[size_t(index)].folder)
         ShowFolder(m_history.back() + m_entries[size_t(index)].name + L'/');
     else
-        m_doubleClick.Fire(this);
+        m_double_click.Fire(this);
 }
 
 // --- The grid
@@ -325,7 +325,7 @@ void FileBrowser::Press(POINT point)
 {
     SetCapture(GetWindow());
     m_pressed = point;
-    m_scrollAtPress = m_scroll;
+    m_scroll_at_press = m_scroll;
     m_scrolls = false;
 }
 
@@ -336,7 +336,7 @@ void FileBrowser::Drag(POINT point)
     const int way = point.y - m_pressed->y;
     m_scrolls = m_scrolls || std::abs(way) > theme::scaled(drag_distance);
     if (m_scrolls)
-        ScrollTo(m_scrollAtPress - way);
+        ScrollTo(m_scroll_at_press - way);
 }
 
 void FileBrowser::Release(POINT point)
@@ -437,7 +437,7 @@ void FileBrowser::Paint(Graphics& graphics)
     const uint32_t text = m_traits.GetColor(ColorKey::Foreground, Color::FromArgb(0xFFE8E8E8)).ToArgb();
     graphics.SetFont(font_for_window(GetWindow()));
     if (m_entries.empty())
-        graphics.DrawString(m_emptyText,
+        graphics.DrawString(m_empty_text,
                             {float(m_list.left), float(m_list.top), float(m_list.right - m_list.left),
                              float(m_list.bottom - m_list.top)},
                             text, {.horizontal = Align::Centre, .vertical = Align::Centre, .wrap = true});

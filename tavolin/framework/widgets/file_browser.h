@@ -64,18 +64,18 @@ private:
     void LoadNextThumbnail();
 
     Utility::DrawingTraits m_traits;
-    DataBinding::EventDoubleClick m_doubleClick;
-    DataBinding::EventHandler<FileBrowser> m_backHandler{"onBackClick", *this, &FileBrowser::GoBack};
-    DataBinding::EventHandler<FileBrowser> m_nameHandler{"", *this, &FileBrowser::TakeTypedName};
-    std::unique_ptr<NameSelected> m_nameSelected;
-    bool m_edits = false, m_keepsType = false;
-    std::wstring m_emptyText, m_filter, m_backCaption, m_locationCaption, m_editCaption;
-    std::string m_nameSourceName, m_pathSourceName;
+    DataBinding::EventDoubleClick m_double_click;
+    DataBinding::EventHandler<FileBrowser> m_back_handler{"onBackClick", *this, &FileBrowser::GoBack};
+    DataBinding::EventHandler<FileBrowser> m_name_handler{"", *this, &FileBrowser::TakeTypedName};
+    std::unique_ptr<NameSelected> m_name_selected;
+    bool m_edits = false, m_keeps_type = false;
+    std::wstring m_empty_text, m_filter, m_back_caption, m_location_caption, m_edit_caption;
+    std::string m_name_source_name, m_path_source_name;
     std::unique_ptr<DataBinding::DataSource<bool>> m_selected;
 
     Button* m_back = nullptr; // children
     Label* m_location = nullptr;
-    Label* m_nameLabel = nullptr;
+    Label* m_name_label = nullptr;
     MaskedEdit* m_name = nullptr;
 
     std::vector<std::wstring> m_history; // the folder that is shown comes last
@@ -86,7 +86,7 @@ private:
     std::map<std::wstring, std::unique_ptr<NativeBitmap>> m_thumbnails; // null: it has none
     std::vector<std::wstring> m_wanted;                                 // thumbnails, by path
     std::optional<POINT> m_pressed;
-    int m_scrollAtPress = 0;
+    int m_scroll_at_press = 0;
     bool m_scrolls = false;
 };
 

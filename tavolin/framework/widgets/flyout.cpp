@@ -65,7 +65,7 @@ void Flyout::BindDataSource()
         m_button->Setup({{kUnset, kUnset, kUnset, kUnset}, ButtonType::Iconic, {}});
         m_button->ClickAndHoldEvent().AddResponder(m_opener.get());
         m_button->SetImageOverlayPath(L"toolbox/toolbox-flyout-overlay.png");
-        m_button->SetHoldTime(m_holdTime.GetValue());
+        m_button->SetHoldTime(m_hold_time.GetValue());
     }
     WindowElement::BindDataSource();
 }
@@ -74,7 +74,7 @@ void Flyout::BindDataSource()
 void Flyout::FinishLoading()
 {
     const std::vector<Object*>& children = GetChildren();
-    m_strip = {m_stripWidth.GetValue(), m_stripHeight.GetValue()};
+    m_strip = {m_strip_width.GetValue(), m_strip_height.GetValue()};
     if (m_strip.x <= 0 || m_strip.y <= 0) {
         const int32_t gap = GetSpacingX();
         for (const Object* const child : children) {

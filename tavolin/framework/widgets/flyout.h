@@ -44,9 +44,9 @@ private:
     Button* FindChoice(DataBinding::IDataSource* source) const;
     void PlaceStrip();
 
-    DataBinding::Attribute<int32_t> m_stripWidth{*this, "flyout-width", 0};
-    DataBinding::Attribute<int32_t> m_stripHeight{*this, "flyout-height", 0};
-    DataBinding::Attribute<int32_t> m_holdTime{*this, "hold-time", 500};
+    DataBinding::Attribute<int32_t> m_strip_width{*this, "flyout-width", 0};
+    DataBinding::Attribute<int32_t> m_strip_height{*this, "flyout-height", 0};
+    DataBinding::Attribute<int32_t> m_hold_time{*this, "hold-time", 500};
     DataBinding::Attribute<int16_t> m_default{*this, "default", 0};
     Utility::Size m_strip{0, 0};
     Button* m_button = nullptr; // the parent's

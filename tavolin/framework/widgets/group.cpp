@@ -32,7 +32,7 @@ Utility::Size Group::MeasureChildren() const
                    : Utility::Size{std::max(size.x, width), size.y + height};
     }
     const int32_t gaps = std::max(int32_t(GetChildren().size()) - 1, 0);
-    (row ? size.x : size.y) += gaps * (row ? m_spacingX : m_spacingY);
+    (row ? size.x : size.y) += gaps * (row ? m_spacing_x : m_spacing_y);
     return size;
 }
 

@@ -17,17 +17,17 @@ public:
     Utility::Bounds GetClientRect() override;
 
     // Only these count: layouts cannot space a group.
-    void SetSpacingX(int32_t spacing) { m_spacingX = spacing; }
-    void SetSpacingY(int32_t spacing) { m_spacingY = spacing; }
-    int32_t GetSpacingX() const override { return m_spacingX; }
-    int32_t GetSpacingY() const override { return m_spacingY; }
+    void SetSpacingX(int32_t spacing) { m_spacing_x = spacing; }
+    void SetSpacingY(int32_t spacing) { m_spacing_y = spacing; }
+    int32_t GetSpacingX() const override { return m_spacing_x; }
+    int32_t GetSpacingY() const override { return m_spacing_y; }
     int32_t GetIndentX() const override { return 0; }
     int32_t GetIndentY() const override { return 0; }
 
 private:
     Utility::Size MeasureChildren() const;
 
-    int32_t m_spacingX = 0, m_spacingY = 0;
+    int32_t m_spacing_x = 0, m_spacing_y = 0;
     DataBinding::Attribute<bool> m_border{*this, "border", false};
 };
 

@@ -24,7 +24,7 @@ void GroupBox::LoadAttributes(AttributeMap& attributes)
 {
     WindowElement::LoadAttributes(attributes);
     m_traits.SetFromText(mb_to_w(attributes["color"]));
-    m_constrainSquare = attributes["constrain-square"] == "true";
+    m_constrain_square = attributes["constrain-square"] == "true";
     const auto read = [&](const char* name, float& length) {
         const auto value = Utility::UnitValue<float>::FromText(mb_to_w(attributes[name]));
         length = std::max(value.GetOr(length), 0.0F);
@@ -55,7 +55,7 @@ void GroupBox::BindDataSource()
 // A square stands in the middle of what it was given.
 void GroupBox::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)
 {
-    if (m_constrainSquare && width != kUnset && height != kUnset) {
+    if (m_constrain_square && width != kUnset && height != kUnset) {
         const int32_t side = std::min(width, height);
         x += int32_t((width - side) * 0.5 + 0.5);
         y += int32_t((height - side) * 0.5 + 0.5);

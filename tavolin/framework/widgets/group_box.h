@@ -36,7 +36,7 @@ private:
     DragDrop::Win::DragArea m_area{*this};
     float m_stroke = 1;
     float m_corner = 7; // twice the radius
-    bool m_constrainSquare = false;
+    bool m_constrain_square = false;
 };
 
 namespace Win

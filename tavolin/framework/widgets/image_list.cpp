@@ -113,42 +113,42 @@ void ImageListControl::LoadAttributes(AttributeMap& attributes)
         if (const std::string& text = attributes[name]; !text.empty())
             value = Utility::UnitValue<int32_t>::FromText(mb_to_w(text));
     };
-    length("buttonSize", m_buttonSize);
+    length("buttonSize", m_button_size);
     length("spacing", m_gap);
     const std::string& crop = attributes["cropThumbnails"];
-    m_cropsToCentre = crop.find("toCenter") != crop.npos;
-    m_cropsToSquare = crop.find("largestSquare") != crop.npos;
-    m_largeArrows = attributes["arrow-style"].find("large") != std::string::npos;
-    m_dragId = attributes["drag-drop"].empty() ? 0 : usual_drag_id;
-    read_number(attributes["drag-drop"], m_dragId);
-    m_badgeClick = attributes["badge-click"];
-    m_badges = attributes["badge"] == "true" || !m_badgeClick.empty();
-    m_badgePosition = attributes["badge-align"] == "top-left" ? ImageAlign::TopLeft : ImageAlign::TopRight;
+    m_crops_to_centre = crop.find("toCenter") != crop.npos;
+    m_crops_to_square = crop.find("largestSquare") != crop.npos;
+    m_large_arrows = attributes["arrow-style"].find("large") != std::string::npos;
+    m_drag_id = attributes["drag-drop"].empty() ? 0 : usual_drag_id;
+    read_number(attributes["drag-drop"], m_drag_id);
+    m_badge_click = attributes["badge-click"];
+    m_badges = attributes["badge"] == "true" || !m_badge_click.empty();
+    m_badge_position = attributes["badge-align"] == "top-left" ? ImageAlign::TopLeft : ImageAlign::TopRight;
     m_scrolls = !attributes["scrolling"].empty();
     if (!m_scrolls)
         return;
-    m_arrowsAtTop = attributes["scrolling"].find("top") != std::string::npos;
-    m_countGiven = !attributes["numInView"].empty();
-    read_number(attributes["numInView"], m_inView);
-    read_number(attributes["hold-time"], m_holdTime);
-    read_number(attributes["interval-time"], m_intervalTime);
+    m_arrows_at_top = attributes["scrolling"].find("top") != std::string::npos;
+    m_count_given = !attributes["numInView"].empty();
+    read_number(attributes["numInView"], m_in_view);
+    read_number(attributes["hold-time"], m_hold_time);
+    read_number(attributes["interval-time"], m_interval_time);
 }
 
 // --- Its parts
 
 void ImageListControl::PrepareParts()
 {
-    if (m_dragId)
+    if (m_drag_id)
         GetBox()->GetDropArea().SetTarget(this);
-    m_first = std::clamp(m_first, 0, std::max(int(GetEntries().size()) - std::max(m_inView, 1), 0));
+    m_first = std::clamp(m_first, 0, std::max(int(GetEntries().size()) - std::max(m_in_view, 1), 0));
     if (!m_scrolls || m_up)
         return;
     const auto arrow = [&](const char* picture, Handlers::Scroll& handler) {
         AttributeMap attributes = {{"image-button-type", "iconic; colorize"},
                                    {"flowable", "false"},
                                    {"image-align", "size-to-fit"},
-                                   {"hold-time", std::to_string(m_holdTime)},
-                                   {"interval-time", std::to_string(m_intervalTime)},
+                                   {"hold-time", std::to_string(m_hold_time)},
+                                   {"interval-time", std::to_string(m_interval_time)},
                                    {"click-on-touch", "true"},
                                    {"image-file", std::string("ImageList/") + picture}};
         auto* const button =
@@ -159,17 +159,17 @@ void ImageListControl::PrepareParts()
         }
         return button;
     };
-    m_up = arrow(m_arrowsAtTop ? "ArrowUp.png" : "ArrowDown.png", m_handlers->up);
-    m_down = arrow(m_arrowsAtTop ? "ArrowDown.png" : "ArrowUp.png", m_handlers->down);
+    m_up = arrow(m_arrows_at_top ? "ArrowUp.png" : "ArrowDown.png", m_handlers->up);
+    m_down = arrow(m_arrows_at_top ? "ArrowDown.png" : "ArrowUp.png", m_handlers->down);
 }
 
 void ImageListControl::PrepareButton(Button& button)
 {
     using Crop = Button::Crop;
     button.SetFramed();
-    button.SetCrop(m_cropsToSquare ? Crop::LargestSquare : m_cropsToCentre ? Crop::ToCentre : Crop::None);
+    button.SetCrop(m_crops_to_square ? Crop::LargestSquare : m_crops_to_centre ? Crop::ToCentre : Crop::None);
     button.SetImageAlign(ImageAlign::SizeToFit);
-    button.SetDragDrop(m_dragId != 0);
+    button.SetDragDrop(m_drag_id != 0);
 }
 
 void ImageListControl::FinishButton(Button& button)
@@ -180,9 +180,9 @@ void ImageListControl::FinishButton(Button& button)
     BadgeSetup badge;
     badge.on_picture = L"LayersPalette/Visible.png";
     badge.off_picture = L"LayersPalette/Hidden.png";
-    badge.position = m_badgePosition;
+    badge.position = m_badge_position;
     badge.offset = theme::scaled(3);
-    badge.responder = m_badgeClick;
+    badge.responder = m_badge_click;
     badge.item_value = button.GetItemValue();
     badge.shown = badge_source() ? badge_source()(button.GetItemValue()) : nullptr;
     button.AttachBadge(badge);
@@ -192,7 +192,7 @@ void ImageListControl::FinishButton(Button& button)
 
 int ImageListControl::Rows() const
 {
-    const int count = m_scrolls ? m_inView : int(GetEntries().size());
+    const int count = m_scrolls ? m_in_view : int(GetEntries().size());
     return m_columns > 0 ? (count + m_columns - 1) / m_columns : 0;
 }
 
@@ -200,8 +200,8 @@ ImageListControl::Sizes ImageListControl::GetSizes() const
 {
     const auto columns = float(std::max(m_columns, 1)), width = float(std::max(m_width.GetOr(0), 0));
     const float gap = m_gap.IsSet() ? float(m_gap.Get()) : width * 0.1F / (columns + 1);
-    const float cell = m_buttonSize.IsSet() ? float(m_buttonSize.Get()) : (width - (columns + 1) * gap) / columns;
-    const int arrow = m_scrolls ? int(layout_unit()) * (m_largeArrows ? 2 : 1) : 0;
+    const float cell = m_button_size.IsSet() ? float(m_button_size.Get()) : (width - (columns + 1) * gap) / columns;
+    const int arrow = m_scrolls ? int(layout_unit()) * (m_large_arrows ? 2 : 1) : 0;
     return {gap, std::max(cell, 1.0F), m_extra, arrow};
 }
 
@@ -209,12 +209,12 @@ ImageListControl::Sizes ImageListControl::GetSizes() const
 void ImageListControl::CountEntriesInView()
 {
     m_extra = 0;
-    if (!m_scrolls || m_countGiven)
+    if (!m_scrolls || m_count_given)
         return;
     const Sizes sizes = GetSizes();
     const float room = float(m_height.GetOr(0) - GetLabelHeight() - 2 * sizes.arrow) - 3 * sizes.gap;
     const float rows = std::max(room / sizes.Step(), 0.0F);
-    m_inView = std::max(int(rows), 1) * std::max(m_columns, 1);
+    m_in_view = std::max(int(rows), 1) * std::max(m_columns, 1);
     if (rows >= 1)
         m_extra = sizes.Step() * (rows - std::floor(rows)) / std::floor(rows);
 }
@@ -225,7 +225,7 @@ void ImageListControl::PlaceParts()
         return;
     CountEntriesInView();
     const int count = int(GetEntries().size());
-    m_first = std::clamp(m_first, 0, m_scrolls ? std::max(count - m_inView, 0) : 0);
+    m_first = std::clamp(m_first, 0, m_scrolls ? std::max(count - m_in_view, 0) : 0);
     const Sizes sizes = GetSizes();
     const int width = m_width.Get(), label = GetLabelHeight();
     const int content = int(sizes.gap + sizes.Step() * float(Rows())) + 2 * sizes.arrow;
@@ -246,19 +246,19 @@ void ImageListControl::PlaceArrows(const Sizes& sizes, int height)
     if (!m_up || !m_down)
         return;
     const int inset = int(layout_unit()) / 5, width = m_width.Get() - 2 * inset;
-    Button& upper = m_arrowsAtTop ? *m_up : *m_down;
-    Button& lower = m_arrowsAtTop ? *m_down : *m_up;
+    Button& upper = m_arrows_at_top ? *m_up : *m_down;
+    Button& lower = m_arrows_at_top ? *m_down : *m_up;
     upper.SetBounds(inset, inset, width, sizes.arrow);
     lower.SetBounds(inset, height - sizes.arrow - inset, width, sizes.arrow);
     const auto enable = [](Button& button, bool on) { on ? button.Enable() : button.Disable(); };
     enable(*m_up, m_first > 0);
-    enable(*m_down, m_first + m_inView < int(GetEntries().size()));
+    enable(*m_down, m_first + m_in_view < int(GetEntries().size()));
 }
 
 // The entry that is dragged leaves a gap where it would land.
 void ImageListControl::PlaceStrip(const Sizes& sizes, int height)
 {
-    const int last = std::min(m_first + m_inView, int(Buttons().size()));
+    const int last = std::min(m_first + m_in_view, int(Buttons().size()));
     const bool dragging = m_dragged >= 0 && m_hovered >= 0;
     for (int index = 0; index < int(Buttons().size()); ++index)
         if (index < m_first || index >= last || (dragging && index == m_dragged))
@@ -271,7 +271,7 @@ void ImageListControl::PlaceStrip(const Sizes& sizes, int height)
             ++slot;
         const auto column = float(slot % m_columns), row = float(slot / m_columns);
         const float x = sizes.gap + column * (sizes.cell + sizes.gap);
-        const float y = m_arrowsAtTop
+        const float y = m_arrows_at_top
                             ? float(sizes.arrow) + 1.5F * sizes.gap + row * sizes.Step()
                             : float(height - sizes.arrow) - 1.5F * sizes.gap - sizes.cell - row * sizes.Step();
         PlaceButton(size_t(index), x, y, sizes.cell);
@@ -307,9 +307,9 @@ void ImageListControl::ScrollBy(int entries)
 
 void ImageListControl::ShowEntry(int index)
 {
-    if (!m_scrolls || index < 0 || m_dragged >= 0 || (index >= m_first && index < m_first + m_inView))
+    if (!m_scrolls || index < 0 || m_dragged >= 0 || (index >= m_first && index < m_first + m_in_view))
         return;
-    m_first = index < m_first ? index : index - m_inView + 1;
+    m_first = index < m_first ? index : index - m_in_view + 1;
     PlaceParts();
 }
 
@@ -327,7 +327,7 @@ int ImageListControl::IndexAt(POINT point) const
         return -1;
     const Sizes sizes = GetSizes();
     const int height = GetBox()->GetBounds().height;
-    const float top = m_arrowsAtTop || !m_scrolls
+    const float top = m_arrows_at_top || !m_scrolls
                           ? float(point.y) - float(sizes.arrow) - sizes.gap / 2
                           : float(height - sizes.arrow) - sizes.gap / 2 - float(point.y); // rows go up
     const int row = int(std::floor(top / sizes.Step()));
@@ -339,7 +339,7 @@ int ImageListControl::IndexAt(POINT point) const
 
 void ImageListControl::DragButton(Button& button)
 {
-    ImageListDragDropData data(m_dragId, button.GetItemValue());
+    ImageListDragDropData data(m_drag_id, button.GetItemValue());
     const int index = IndexOfKey(button.GetItemValue());
     BeginDrag(data, index < 0 ? nullptr : NativePicturePromise(GetEntries()[size_t(index)]).Get());
 }
@@ -371,7 +371,7 @@ void ImageListControl::DragCancelled(DragDrop::IData&)
 bool ImageListControl::CanAccept(const DragDrop::IData& data)
 {
     const auto* const dragged = dynamic_cast<const ImageListDragDropData*>(&data);
-    return m_dragId && dragged && dragged->GetDragDropId() == m_dragId && IndexOfKey(dragged->GetKey()) >= 0;
+    return m_drag_id && dragged && dragged->GetDragDropId() == m_drag_id && IndexOfKey(dragged->GetKey()) >= 0;
 }
 
 bool ImageListControl::DragOver(POINT client_point)
@@ -423,7 +423,7 @@ void ImageListControl::Drop(POINT client_point, const DragDrop::IData& data)
 
 std::unique_ptr<DragDrop::IData> ImageListControl::CreateData()
 {
-    return std::make_unique<ImageListDragDropData>(m_dragId);
+    return std::make_unique<ImageListDragDropData>(m_drag_id);
 }
 
 } // namespace Framework

@@ -65,18 +65,18 @@ private:
     int Rows() const;
 
     int m_columns = 0;
-    Utility::UnitValue<int32_t> m_buttonSize, m_gap;
-    bool m_cropsToCentre = false, m_cropsToSquare = false, m_largeArrows = false;
-    bool m_scrolls = false, m_arrowsAtTop = false;
-    bool m_countGiven = false;
-    int m_inView = 0;
+    Utility::UnitValue<int32_t> m_button_size, m_gap;
+    bool m_crops_to_centre = false, m_crops_to_square = false, m_large_arrows = false;
+    bool m_scrolls = false, m_arrows_at_top = false;
+    bool m_count_given = false;
+    int m_in_view = 0;
     float m_extra = 0;
     int m_first = 0;
     bool m_badges = false;
-    ImageAlign m_badgePosition = ImageAlign::TopRight;
-    std::string m_badgeClick;
-    int m_holdTime = 500, m_intervalTime = 250; // of the arrows, milliseconds
-    int32_t m_dragId = 0;                       // 0: fixed order
+    ImageAlign m_badge_position = ImageAlign::TopRight;
+    std::string m_badge_click;
+    int m_hold_time = 500, m_interval_time = 250; // of the arrows, milliseconds
+    int32_t m_drag_id = 0;                        // 0: fixed order
     int m_dragged = -1, m_hovered = -1;
     Button* m_up = nullptr; // shows earlier entries
     Button* m_down = nullptr;

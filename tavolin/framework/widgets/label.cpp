@@ -53,12 +53,12 @@ void Label::LoadAttributes(AttributeMap& attributes)
         m_traits.SetColor(ColorKey::Foreground, Color::FromTransparency(colour));
     }
     if (const std::string& size = attributes["font-size"]; !size.empty())
-        m_wantedSize = Utility::UnitValue<float>::FromText(mb_to_w(size));
-    m_onClick = attributes["onClick"];
-    m_retainFocus = attributes["retain-focus"] != "false";
+        m_wanted_size = Utility::UnitValue<float>::FromText(mb_to_w(size));
+    m_on_click = attributes["onClick"];
+    m_retain_focus = attributes["retain-focus"] != "false";
     m_static = attributes["static"] == "true";
-    m_stickySpec = attributes["enabled-sticky"];
-    m_alwaysSticky = m_stickySpec == "true";
+    m_sticky_spec = attributes["enabled-sticky"];
+    m_always_sticky = m_sticky_spec == "true";
 }
 
 void Label::CreateWithText(const std::wstring& text, const Bounds& place)
@@ -82,18 +82,18 @@ void Label::BindDataSource()
         MakeControl({L"Static", aligned, WS_EX_TRANSPARENT});
     else
         MakeControl({L"Button", BS_OWNERDRAW});
-    SetFontSize(m_wantedSize.GetOr(0));
+    SetFontSize(m_wanted_size.GetOr(0));
     BindFormatter([this] {
         if (GetSource())
             OnDataChanged(GetSource());
     });
     HostedControl::BindDataSource();
-    m_commandKey.clear();
-    if (!m_onClick.empty() && !DataBinding::bind_event_to_responder(m_onClick, m_click) &&
-        m_onClick.find("event-responder:") == m_onClick.npos)
-        m_commandKey = m_onClick;
-    if (m_stickySpec.find("data-source:") != m_stickySpec.npos)
-        m_sticky.Bind(m_stickySpec, [this](auto*) { ShowLook(IsSticky() ? Look::Pressed : Look::Normal); });
+    m_command_key.clear();
+    if (!m_on_click.empty() && !DataBinding::bind_event_to_responder(m_on_click, m_click) &&
+        m_on_click.find("event-responder:") == m_on_click.npos)
+        m_command_key = m_on_click;
+    if (m_sticky_spec.find("data-source:") != m_sticky_spec.npos)
+        m_sticky.Bind(m_sticky_spec, [this](auto*) { ShowLook(IsSticky() ? Look::Pressed : Look::Normal); });
 }
 
 void Label::OnDataChanged(DataBinding::IDataSource* source)
@@ -120,7 +120,7 @@ void Label::HandleNotification(const std::string& name, NotificationMap& argumen
 void Label::SetFontSize(float size, uint32_t style_bit)
 {
     if (size > 0) {
-        m_fontSize = size;
+        m_font_size = size;
         set_window_font_height(GetInnerWindow(), int(size));
     }
     if (style_bit)
@@ -129,21 +129,22 @@ void Label::SetFontSize(float size, uint32_t style_bit)
 
 void Label::SetDisabledOpacity(float opacity)
 {
-    m_disabledOpacity = opacity;
+    m_disabled_opacity = opacity;
     Invalidate();
 }
 
 void Label::FitFontToSize(int width, int height)
 {
     const auto characters = float(std::max<size_t>(GetCaption().size(), 1));
-    SetFontSize(std::floor(std::min({float(height) * 0.8F, float(width) * 1.75F / characters, m_wantedSize.GetOr(0)})));
+    SetFontSize(
+        std::floor(std::min({float(height) * 0.8F, float(width) * 1.75F / characters, m_wanted_size.GetOr(0)})));
 }
 
 void Label::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)
 {
     HostedControl::SetBounds(x, y, width, height);
-    if (m_wantedSize.FollowsMainWindow())
-        SetFontSize(m_wantedSize.Get());
+    if (m_wanted_size.FollowsMainWindow())
+        SetFontSize(m_wanted_size.Get());
 }
 
 bool Label::FitToContent(Bounds& place)
@@ -169,7 +170,7 @@ void Label::Draw(HDC context, const RECT& place)
     CaptionLook look;
     look.style = GetTextStyle();
     look.traits = &m_traits;
-    look.opacity = m_disabledOpacity;
+    look.opacity = m_disabled_opacity;
     look.enabled = IsEnabled();
     look.selected = m_look == Look::Pressed;
     look.hot = m_look == Look::Hot;
@@ -239,7 +240,7 @@ void Label::HandleClick()
 {
     if (!IsEnabled())
         return;
-    const std::string command = m_commandKey;
+    const std::string command = m_command_key;
     const bool loads = LoadsExternWhenActivated();
     m_click.Fire(this);
     if (loads)
@@ -257,14 +258,14 @@ bool Label::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT
         break;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
-        m_pressedHere = true;
+        m_pressed_here = true;
         HandleMouseDown();
         break;
     case WM_LBUTTONUP: {
         RECT client = {};
         ::GetClientRect(window, &client);
-        const bool clicked = std::exchange(m_pressedHere, false) && contains(client, message_point(l));
-        if (!m_retainFocus)
+        const bool clicked = std::exchange(m_pressed_here, false) && contains(client, message_point(l));
+        if (!m_retain_focus)
             GiveFocusBack();
         HandleMouseUp();
         if (!clicked)

@@ -64,22 +64,22 @@ private:
     void Draw(HDC context, const RECT& place);
 
     Utility::DrawingTraits m_traits;
-    Utility::UnitValue<float> m_wantedSize{0};
-    float m_fontSize = 0; // 0: the interface's
-    float m_disabledOpacity = 1;
-    std::string m_onClick, m_commandKey;
+    Utility::UnitValue<float> m_wanted_size{0};
+    float m_font_size = 0; // 0: the interface's
+    float m_disabled_opacity = 1;
+    std::string m_on_click, m_command_key;
     bool m_static = false;
-    bool m_retainFocus = true;
-    bool m_alwaysSticky = false;
-    std::string m_stickySpec;
+    bool m_retain_focus = true;
+    bool m_always_sticky = false;
+    std::string m_sticky_spec;
     DataBinding::SourceBinding<bool> m_sticky;
     Look m_look = Look::Normal;
-    bool m_pressedHere = false;
+    bool m_pressed_here = false;
 
     DataBinding::EventClick m_click;
     DataBinding::Event m_entered, m_pressed, m_released;
 
-    bool IsSticky() const { return m_alwaysSticky || m_sticky.GetValue(); }
+    bool IsSticky() const { return m_always_sticky || m_sticky.GetValue(); }
 };
 
 namespace Win

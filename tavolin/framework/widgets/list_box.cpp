@@ -46,29 +46,29 @@ void ListBox::LoadAttributes(AttributeMap& attributes)
     if (DataBinding::data_source_name(selected).empty())
         read_number(selected, m_selected);
     else
-        m_selectedSpec = selected;
+        m_selected_spec = selected;
     if (DataBinding::data_source_name(filter).empty())
         m_filter = utf8_to_w(filter);
     else
-        m_filterSpec = filter;
+        m_filter_spec = filter;
     if (const std::string& responder = attributes["onDoubleClick"]; !responder.empty())
-        DataBinding::bind_event_to_responder(responder, m_doubleClick);
+        DataBinding::bind_event_to_responder(responder, m_double_click);
     if (const std::string& responder = attributes["onRightClick"]; !responder.empty())
-        DataBinding::bind_event_to_responder(responder, m_rightClick);
+        DataBinding::bind_event_to_responder(responder, m_right_click);
 }
 
 void ListBox::BindDataSource()
 {
     MakeControl({L"ListBox", WS_VSCROLL | LBS_HASSTRINGS | LBS_NOTIFY, 0, 88});
     HostedControl::BindDataSource();
-    if (!m_filterSpec.empty())
-        m_filterSource.Bind(m_filterSpec, [this](auto*) {
-            m_filter = m_filterSource.GetValue();
+    if (!m_filter_spec.empty())
+        m_filter_source.Bind(m_filter_spec, [this](auto*) {
+            m_filter = m_filter_source.GetValue();
             ApplyFilter();
         });
     Refresh();
-    if (!m_selectedSpec.empty())
-        m_selectedSource.Bind(m_selectedSpec, [this](auto*) { SetSelection(m_selectedSource.GetValue()); });
+    if (!m_selected_spec.empty())
+        m_selected_source.Bind(m_selected_spec, [this](auto*) { SetSelection(m_selected_source.GetValue()); });
 }
 
 void ListBox::OnDataChanged(DataBinding::IDataSource* source)
@@ -125,7 +125,7 @@ void ListBox::StoreSelection()
 {
     m_selected = GetSelection();
     if (m_selected >= 0)
-        m_selectedSource.SetValue(m_selected);
+        m_selected_source.SetValue(m_selected);
 }
 
 bool ListBox::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result)

@@ -27,8 +27,8 @@ public:
     void Refresh();
     void SetSelection(int index); // among all items; -1 and what is hidden: none
     int GetSelection();
-    void SendDoubleClick() { m_doubleClick.Fire(this); }
-    void SendRightClick() { m_rightClick.Fire(this); }
+    void SendDoubleClick() { m_double_click.Fire(this); }
+    void SendRightClick() { m_right_click.Fire(this); }
 
 protected:
     bool HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result) override;
@@ -41,11 +41,11 @@ private:
     std::vector<int> m_rows; // items by index
     std::wstring m_filter;
     int m_selected = -1;
-    std::string m_selectedSpec, m_filterSpec;
-    DataBinding::SourceBinding<int32_t> m_selectedSource;
-    DataBinding::SourceBinding<std::wstring> m_filterSource;
-    DataBinding::EventDoubleClick m_doubleClick;
-    DataBinding::EventRightClick m_rightClick;
+    std::string m_selected_spec, m_filter_spec;
+    DataBinding::SourceBinding<int32_t> m_selected_source;
+    DataBinding::SourceBinding<std::wstring> m_filter_source;
+    DataBinding::EventDoubleClick m_double_click;
+    DataBinding::EventRightClick m_right_click;
 };
 
 namespace Win

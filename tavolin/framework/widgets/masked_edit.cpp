@@ -35,14 +35,14 @@ void MaskedEdit::LoadAttributes(AttributeMap& attributes)
 {
     HostedControl::LoadAttributes(attributes);
     LoadFormatAttributes(attributes);
-    m_readOnly = attributes["read-only"] == "true";
-    m_clipPath = attributes["clip-path"] == "true";
+    m_read_only = attributes["read-only"] == "true";
+    m_clip_path = attributes["clip-path"] == "true";
     m_live = attributes["live"] == "true";
     m_dark = attributes["theme"] == "true";
     if (const std::string& responder = attributes["onChanged"]; !responder.empty())
         DataBinding::bind_event_to_responder(responder, m_changed);
     if (const std::string& size = attributes["font-size"]; !size.empty())
-        m_fontSize = Utility::UnitValue<float>::FromText(mb_to_w(size));
+        m_font_size = Utility::UnitValue<float>::FromText(mb_to_w(size));
 }
 
 void MaskedEdit::CreateWithBounds(const Bounds& place)
@@ -60,9 +60,9 @@ void MaskedEdit::BindDataSource()
     const uint32_t aligned = style.Has(TextAlignment::Right)              ? ES_RIGHT
                              : style.Has(TextAlignment::HorizontalCentre) ? ES_CENTER
                                                                           : ES_LEFT;
-    MakeControl({L"Edit", WS_TABSTOP | ES_AUTOHSCROLL | aligned | (m_readOnly ? ES_READONLY : 0),
+    MakeControl({L"Edit", WS_TABSTOP | ES_AUTOHSCROLL | aligned | (m_read_only ? ES_READONLY : 0),
                  m_dark ? 0 : WS_EX_CLIENTEDGE, 1, true});
-    set_window_font_height(GetInnerWindow(), int(m_fontSize.GetOr(0)));
+    set_window_font_height(GetInnerWindow(), int(m_font_size.GetOr(0)));
     BindFormatter([this] {
         if (GetSource())
             OnDataChanged(GetSource());
@@ -260,8 +260,8 @@ Utility::Size MaskedEdit::GetCaptionExtent()
 
 void MaskedEdit::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)
 {
-    if (m_fontSize.FollowsMainWindow())
-        set_window_font_height(GetInnerWindow(), int(m_fontSize.Get()));
+    if (m_font_size.FollowsMainWindow())
+        set_window_font_height(GetInnerWindow(), int(m_font_size.Get()));
     HostedControl::SetBounds(x, y, width, height == Utility::kUnset ? height : std::min(height, GetCaptionExtent().y));
     if (GetFocus() != GetInnerWindow())
         ShowValue(); // a path is cut to the new width

@@ -51,7 +51,7 @@ public:
     DataBinding::Event& LeftEvent() { return m_left; } // the keys go elsewhere
 
     bool FitsText(const std::wstring& text) const override;
-    bool ShortensPath() const override { return m_clipPath; }
+    bool ShortensPath() const override { return m_clip_path; }
 
 protected:
     bool HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result) override;
@@ -65,8 +65,8 @@ private:
     bool Step(void (MaskedEditDataFormatter::*step)(IDataSource& source));
 
     DataBinding::Event m_changed, m_left;
-    bool m_readOnly = false, m_clipPath = false, m_live = false, m_dark = false;
-    Utility::UnitValue<float> m_fontSize{0};
+    bool m_read_only = false, m_clip_path = false, m_live = false, m_dark = false;
+    Utility::UnitValue<float> m_font_size{0};
     std::wstring m_shown; // what the value read as
     bool m_storing = false;
 };

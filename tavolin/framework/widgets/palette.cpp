@@ -86,10 +86,10 @@ Palette::~Palette()
 void Palette::LoadAttributes(AttributeMap& attributes)
 {
     WindowElement::LoadAttributes(attributes);
-    read_number(attributes["command-id"], m_commandId);
-    m_windowStyle = StyleFromText(attributes["style"]);
+    read_number(attributes["command-id"], m_command_id);
+    m_window_style = StyleFromText(attributes["style"]);
     m_traits.SetFromText(mb_to_w(attributes["color"]));
-    m_screenBound = attributes["screenbound"] == "true";
+    m_screen_bound = attributes["screenbound"] == "true";
     if (const std::string& responder = attributes["onClose"]; !responder.empty())
         DataBinding::bind_event_to_responder(responder, m_closed);
 }
@@ -139,7 +139,7 @@ void Palette::OnDataChanged(DataBinding::IDataSource* source)
     const auto* const chosen = dynamic_cast<DataBinding::TypedDataSource<int16_t>*>(source);
     if (!chosen)
         return;
-    if (chosen->GetValue() == m_commandId)
+    if (chosen->GetValue() == m_command_id)
         Show();
     else
         Hide();
@@ -206,7 +206,7 @@ void Palette::DismissAutoHide()
 bool Palette::HasPaintingFocusCountChanged()
 {
     const auto* const count = DataBinding::find_source<int32_t>("painting-focus-count");
-    return count && std::exchange(m_focusCount, count->GetValue()) != count->GetValue();
+    return count && std::exchange(m_focus_count, count->GetValue()) != count->GetValue();
 }
 
 // --- Its place
@@ -346,7 +346,7 @@ bool Palette::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESU
     switch (message) {
     case WM_MOVE:
         result = 0;
-        return m_screenBound && !m_arranged && KeepOnScreen();
+        return m_screen_bound && !m_arranged && KeepOnScreen();
     case WM_SIZE:
         if (HasStyle(Resize) && !m_arranged)
             TakeUserSize();

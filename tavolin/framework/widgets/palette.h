@@ -61,8 +61,8 @@ public:
     float GetY() override { return float(GetBounds().y); }
 
     DataBinding::Event& CloseEvent() { return m_closed; }
-    int16_t GetCommandId() const { return m_commandId; }
-    uint32_t GetWindowStyle() const { return m_windowStyle; }
+    int16_t GetCommandId() const { return m_command_id; }
+    uint32_t GetWindowStyle() const { return m_window_style; }
     bool HasPaintingFocusCountChanged();
 
     // While it stands among the program's palettes they place it.
@@ -74,7 +74,7 @@ protected:
     bool HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result) override;
 
 private:
-    bool HasStyle(uint32_t bits) const { return m_windowStyle & bits; }
+    bool HasStyle(uint32_t bits) const { return m_window_style & bits; }
     bool IsChildWindow() const { return GetDock() || HasStyle(ForceChild); }
     bool DrawsBorders() const { return HasStyle(TopLine | LeftLine | BottomLine | RightLine | Tactiva); }
     bool TakesPlaceAmongPalettes() const;
@@ -89,12 +89,12 @@ private:
 
     Utility::DrawingTraits m_traits;
     DataBinding::Event m_closed;
-    int16_t m_commandId = -1;
-    uint32_t m_windowStyle = 0;
-    bool m_screenBound = false;
+    int16_t m_command_id = -1;
+    uint32_t m_window_style = 0;
+    bool m_screen_bound = false;
     bool m_arranged = false;
     bool m_joined = false;
-    std::optional<int32_t> m_focusCount;
+    std::optional<int32_t> m_focus_count;
     std::unique_ptr<TouchInertiaHandler> m_inertia;
 };
 

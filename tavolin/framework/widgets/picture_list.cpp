@@ -15,7 +15,7 @@ namespace Framework
 void PictureList::LoadAttributes(AttributeMap& attributes)
 {
     Object::LoadAttributes(attributes);
-    m_onClick = attributes["onClick"];
+    m_on_click = attributes["onClick"];
 }
 
 void PictureList::BindDataSource()
@@ -84,19 +84,19 @@ void PictureList::TakeEntries()
     }
     RemoveButtons();
     if (!m_label && !GetCaption().empty()) {
-        m_labelHeight = int(layout_unit());
+        m_label_height = int(layout_unit());
         m_label = new Label(this);
         m_label->SetFlowable(false);
-        m_label->CreateWithText(GetCaption(), {0, 0, 1, m_labelHeight});
+        m_label->CreateWithText(GetCaption(), {0, 0, 1, m_label_height});
     }
     if (!m_box) {
         m_box = new GroupBox(this);
         m_box->SetFlowable(false);
-        m_box->CreateWithBounds({0, m_labelHeight, 1, 1}, {});
+        m_box->CreateWithBounds({0, m_label_height, 1, 1}, {});
     }
     PrepareParts();
     DataBinding::EventResponder* const responder =
-        DataBinding::EventResponderRegistry::Instance().Find(DataBinding::responder_name(m_onClick));
+        DataBinding::EventResponderRegistry::Instance().Find(DataBinding::responder_name(m_on_click));
     if (responder && GetSource())
         for (const NativePicturePromise& entry : Entries(m_entries))
             MakeButton(entry, *responder);

@@ -43,7 +43,7 @@ protected:
 
     const Entries& GetEntries() const { return m_entries; }
     EntriesSource* GetEntriesSource() const { return m_content.GetTypedSource(); }
-    int GetLabelHeight() const { return m_label ? m_labelHeight : 0; }
+    int GetLabelHeight() const { return m_label ? m_label_height : 0; }
     Label* GetLabel() const { return m_label; }
     GroupBox* GetBox() const { return m_box; }
     int IndexOfKey(const std::wstring& key) const; // -1: none
@@ -56,12 +56,12 @@ private:
     void MakeButton(const NativePicturePromise& entry, DataBinding::EventResponder& responder);
     void RemoveButtons();
 
-    std::string m_onClick;
+    std::string m_on_click;
     Entries m_entries;
     DataBinding::SourceBinding<Entries> m_content;
     Label* m_label = nullptr; // a child, like the panel
     GroupBox* m_box = nullptr;
-    int m_labelHeight = 0;
+    int m_label_height = 0;
     std::vector<Button*> m_buttons; // the panel's, by entry
 };
 

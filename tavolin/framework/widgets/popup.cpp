@@ -34,11 +34,11 @@ void Popup::LoadAttributes(AttributeMap& attributes)
     if (const std::string name = DataBinding::data_source_name(toggle); !name.empty())
         m_toggle = std::make_unique<DataBinding::DataSource<bool>>(
             name, Utility::field_text(toggle, std::string("default:")) == "true");
-    m_buttonAttributes = {{"behaviour", "toggle; retain-focus;"},
-                          {"image-button-type", "iconic; no-background"},
-                          {"data-source", m_toggle ? m_toggle->GetName() : ""}};
+    m_button_attributes = {{"behaviour", "toggle; retain-focus;"},
+                           {"image-button-type", "iconic; no-background"},
+                           {"data-source", m_toggle ? m_toggle->GetName() : ""}};
     for (const char* name : {"image-file", "overlay", "enabled", "tool-tip"})
-        m_buttonAttributes[name] = attributes[name];
+        m_button_attributes[name] = attributes[name];
     const std::string& position = attributes["content-position"];
     m_placement = position == "bottom-center" ? Placement::BottomCentre
                   : position == "top-left"    ? Placement::TopLeft
@@ -51,7 +51,7 @@ void Popup::LoadAttributes(AttributeMap& attributes)
 void Popup::BindDataSource()
 {
     Object::BindDataSource();
-    m_button = dynamic_cast<Button*>(ItemFactory::Instance().CreateChild("button", GetParent(), m_buttonAttributes));
+    m_button = dynamic_cast<Button*>(ItemFactory::Instance().CreateChild("button", GetParent(), m_button_attributes));
     if (m_button)
         m_button->ClickEvent().AddResponder(m_opener.get());
 }

@@ -27,7 +27,7 @@ private:
 
     void PlacePanel();
 
-    AttributeMap m_buttonAttributes;
+    AttributeMap m_button_attributes;
     std::string m_content;
     Placement m_placement = Placement::None;
     Utility::Size m_offset{0, 0};

@@ -84,10 +84,10 @@ void PresetControl::LoadAttributes(AttributeMap& attributes)
     Container::LoadAttributes(attributes);
     SetFlow(Flow::EqualHorizontal);
     m_id = attributes["ID"];
-    m_defaultKey = utf8_to_w(attributes["default"]);
-    m_defaultName = StringTable::Instance().LookupPath(m_defaultKey);
-    m_allowsCustom = attributes["custom"] != "false";
-    m_set.Initialize(m_id, m_defaultName);
+    m_default_key = utf8_to_w(attributes["default"]);
+    m_default_name = StringTable::Instance().LookupPath(m_default_key);
+    m_allows_custom = attributes["custom"] != "false";
+    m_set.Initialize(m_id, m_default_name);
     SetDataSourceName(m_set.GetSelectedName());
     m_caption = GetCaption().empty() ? own_text(L"PresetsComboCaption") : GetCaption();
     if (m_caption == L"none")
@@ -134,7 +134,7 @@ void PresetControl::MakeParts()
                                                          {{"weight", "5"},
                                                           {"items", "data-source: " + m_set.GetContentName() + ";"},
                                                           {"data-source", m_set.GetSelectedName()}}));
-    if (!m_allowsCustom)
+    if (!m_allows_custom)
         return;
     m_add = MakeButton(L"Presets/add.png", L"PresetsAddTooltip", &PresetControl::AddPreset);
     m_remove = MakeButton(L"Presets/minus.png", L"PresetsDeleteTooltip", &PresetControl::DeletePreset);
@@ -171,8 +171,8 @@ std::wstring PresetControl::ShownName() const
 std::wstring PresetControl::StoredName(const std::wstring& shown) const
 {
     const auto name = std::ranges::find(
-        m_storedNames, shown, [](const std::wstring& stored) { return StringTable::Instance().LookupPath(stored); });
-    return name == m_storedNames.end() ? shown : *name;
+        m_stored_names, shown, [](const std::wstring& stored) { return StringTable::Instance().LookupPath(stored); });
+    return name == m_stored_names.end() ? shown : *name;
 }
 
 void PresetControl::ApplySelection(const std::wstring& name)
@@ -185,13 +185,13 @@ void PresetControl::ApplySelection(const std::wstring& name)
             m_set.DeletePreset(*marked);
             items.erase(marked);
         }
-    m_storedNames = items;
+    m_stored_names = items;
     for (std::wstring& item : items)
         item = StringTable::Instance().LookupPath(item);
     const bool found = std::ranges::find(items, name) != items.end();
     m_set.PublishItems();
     m_applying = true;
-    m_set.ApplyPreset(found && name != m_defaultName ? StoredName(name) : StoredName(m_defaultName));
+    m_set.ApplyPreset(found && name != m_default_name ? StoredName(name) : StoredName(m_default_name));
     m_applying = false;
 }
 
@@ -226,7 +226,7 @@ void PresetControl::KeepChange()
     m_applying = true;
     m_set.SavePreset(name);
     m_set.ReloadItems();
-    m_storedNames = m_set.Items();
+    m_stored_names = m_set.Items();
     for (std::wstring& item : m_set.Items())
         item = StringTable::Instance().LookupPath(item);
     m_set.PublishItems();
@@ -237,15 +237,15 @@ void PresetControl::KeepChange()
 bool PresetControl::IsNewPresetName(const std::wstring& name) const
 {
     const auto shown = [](const std::wstring& stored) { return StringTable::Instance().LookupPath(stored); };
-    return !IsModified(name) && std::ranges::find(m_storedNames, name, shown) == m_storedNames.end();
+    return !IsModified(name) && std::ranges::find(m_stored_names, name, shown) == m_stored_names.end();
 }
 
 void PresetControl::AddPreset()
 {
     if (!run_dialog_layout(L"Add Preset"))
         return;
-    const std::wstring name = m_newName.GetValue();
-    m_newName.SetValue({});
+    const std::wstring name = m_new_name.GetValue();
+    m_new_name.SetValue({});
     if (name.empty())
         return;
     if (!IsNewPresetName(name)) {
@@ -259,10 +259,10 @@ void PresetControl::AddPreset()
 void PresetControl::DeletePreset()
 {
     const std::wstring name = ShownName();
-    if (name.empty() || name == m_defaultName || !run_dialog_layout(L"Delete Preset"))
+    if (name.empty() || name == m_default_name || !run_dialog_layout(L"Delete Preset"))
         return;
     m_set.DeletePreset(StoredName(name));
-    m_set.Selected().SetValue(m_defaultName);
+    m_set.Selected().SetValue(m_default_name);
 }
 
 } // namespace Framework

@@ -48,13 +48,13 @@ private:
     std::wstring ShownName() const;
 
     std::string m_id;
-    std::wstring m_defaultKey, m_defaultName;
+    std::wstring m_default_key, m_default_name;
     std::wstring m_caption;
-    bool m_allowsCustom = true;
+    bool m_allows_custom = true;
     bool m_applying = false;
     DataSet m_set;
-    std::vector<std::wstring> m_storedNames; // of the shown ones, in their order
-    DataBinding::DataSource<std::wstring> m_newName{"Add-Preset-Name", L""};
+    std::vector<std::wstring> m_stored_names; // of the shown ones, in their order
+    DataBinding::DataSource<std::wstring> m_new_name{"Add-Preset-Name", L""};
     std::vector<std::unique_ptr<MemberListener>> m_members;
     std::vector<std::unique_ptr<ButtonResponder>> m_responders;
     ComboBox* m_list = nullptr; // children

@@ -46,13 +46,13 @@ bool RadioButton::IsChecked()
 void RadioButton::OnDataChanged(DataBinding::IDataSource* source)
 {
     if (const auto* const chosen = dynamic_cast<TextSource*>(source))
-        SetChecked(chosen->GetValue() == m_commandId.GetValue());
+        SetChecked(chosen->GetValue() == m_command_id.GetValue());
 }
 
 void RadioButton::OnClicked()
 {
     if (auto* const chosen = dynamic_cast<TextSource*>(GetSource()))
-        chosen->SetValue(m_commandId.GetValue());
+        chosen->SetValue(m_command_id.GetValue());
 }
 
 bool RadioButton::HandleHostMessage(UINT message, WPARAM w, LPARAM, LRESULT&)

@@ -25,7 +25,7 @@ protected:
     bool HandleHostMessage(UINT message, WPARAM w, LPARAM l, LRESULT& result) override;
 
 private:
-    DataBinding::Attribute<std::wstring> m_commandId{*this, "command-id", L""};
+    DataBinding::Attribute<std::wstring> m_command_id{*this, "command-id", L""};
 };
 
 namespace Win

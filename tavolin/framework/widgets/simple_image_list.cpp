@@ -14,8 +14,8 @@ void SimpleImageListControl::LoadAttributes(AttributeMap& attributes)
 {
     PictureList::LoadAttributes(attributes);
     const std::string& crop = attributes["cropThumbnails"];
-    m_cropsToCentre = crop.find("toCenter") != crop.npos;
-    m_cropsToSquare = crop.find("largestSquare") != crop.npos;
+    m_crops_to_centre = crop.find("toCenter") != crop.npos;
+    m_crops_to_square = crop.find("largestSquare") != crop.npos;
     m_colorize = attributes["colorize"] == "true";
     const std::string& columns = attributes["numCols"];
     read_number(columns, m_columns);
@@ -56,7 +56,7 @@ std::optional<SimpleImageListControl::Grid> SimpleImageListControl::FindGrid(int
 void SimpleImageListControl::PrepareButton(Button& button)
 {
     using Crop = Button::Crop;
-    button.SetCrop(m_cropsToSquare ? Crop::LargestSquare : m_cropsToCentre ? Crop::ToCentre : Crop::None);
+    button.SetCrop(m_crops_to_square ? Crop::LargestSquare : m_crops_to_centre ? Crop::ToCentre : Crop::None);
     button.SetImageAlign(ImageAlign::SizeToFit);
     button.SetColorize(m_colorize);
     button.SetRetainFocus(true);

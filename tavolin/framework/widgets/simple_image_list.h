@@ -31,7 +31,7 @@ protected:
 
 private:
     int m_columns = 0;
-    bool m_cropsToCentre = false, m_cropsToSquare = false, m_colorize = false;
+    bool m_crops_to_centre = false, m_crops_to_square = false, m_colorize = false;
 };
 
 } // namespace Framework

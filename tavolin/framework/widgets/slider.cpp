@@ -102,16 +102,16 @@ Bounds Slider::GetTrackRect()
 {
     const Bounds area = GetClientRect();
     const int32_t line = theme::scaled(caption_height);
-    const float share = m_trackCompensation.GetValue();
+    const float share = m_track_compensation.GetValue();
     const int32_t more = share > 0 ? int32_t(float(area.width) * share) : 0;
     Bounds track = {-(more / 2), 0, area.width + more, area.height};
     if (!GetCaption().empty()) {
         track.y += line;
         track.height -= line;
     }
-    if (!m_startCaption.GetValue().empty() || !m_endCaption.GetValue().empty())
+    if (!m_start_caption.GetValue().empty() || !m_end_caption.GetValue().empty())
         track.height -= line;
-    if (m_withEdit.GetValue())
+    if (m_with_edit.GetValue())
         track.width -= theme::scaled(edit_width);
     return track;
 }
@@ -131,7 +131,7 @@ Bounds Slider::GetLabelRect()
 Bounds Slider::GetStartCaptionRect()
 {
     const Bounds track = GetTrackRect();
-    return {0, track.y + track.height, GetClientRect().width - (m_withEdit.GetValue() ? theme::scaled(edit_width) : 0),
+    return {0, track.y + track.height, GetClientRect().width - (m_with_edit.GetValue() ? theme::scaled(edit_width) : 0),
             theme::scaled(caption_height)};
 }
 
@@ -150,15 +150,15 @@ void Slider::CreateParts()
         Bounds place;
         uint32_t align;
     } captions[] = {{GetCaption(), GetLabelRect(), Utility::TextAlignment::Left},
-                    {m_startCaption.GetValue(), GetStartCaptionRect(), Utility::TextAlignment::Left},
-                    {m_endCaption.GetValue(), GetEndCaptionRect(), Utility::TextAlignment::Right}};
+                    {m_start_caption.GetValue(), GetStartCaptionRect(), Utility::TextAlignment::Left},
+                    {m_end_caption.GetValue(), GetEndCaptionRect(), Utility::TextAlignment::Right}};
     for (size_t part = 0; part < m_labels.size(); ++part)
         if (const auto& [text, place, align] = captions[part]; !text.empty()) {
             m_labels[part] = new Label(this);
             m_labels[part]->SetTextStyle({align});
             m_labels[part]->CreateWithText(text, place);
         }
-    if (!m_withEdit.GetValue())
+    if (!m_with_edit.GetValue())
         return;
     m_edit = new MaskedEdit(this);
     m_edit->LoadFormatAttributes(m_format);

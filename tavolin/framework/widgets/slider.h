@@ -56,7 +56,7 @@ private:
     void FollowTrack(int code);
     LRESULT DrawTrack(LPARAM notice);
 
-    DataBinding::Attribute<bool> m_withEdit{*this, "edit", true};
+    DataBinding::Attribute<bool> m_with_edit{*this, "edit", true};
     DataBinding::Attribute<bool> m_live{*this, "live", false};
     DataBinding::Attribute<bool> m_discrete{*this, "discrete", false};
     DataBinding::Attribute<bool> m_ticks{*this, "ticks", false};
@@ -64,9 +64,9 @@ private:
     DataBinding::Attribute<double> m_maximum{*this, "max", 2};
     DataBinding::Attribute<double> m_step{*this, "step", 1};
     DataBinding::Attribute<ThumbOrientation> m_thumb{*this, "thumb", ThumbOrientation::Bottom};
-    DataBinding::Attribute<std::wstring> m_startCaption{*this, "start-tick-caption", L""};
-    DataBinding::Attribute<std::wstring> m_endCaption{*this, "end-tick-caption", L""};
-    DataBinding::Attribute<float> m_trackCompensation{*this, "track-compensation", 0.0F};
+    DataBinding::Attribute<std::wstring> m_start_caption{*this, "start-tick-caption", L""};
+    DataBinding::Attribute<std::wstring> m_end_caption{*this, "end-tick-caption", L""};
+    DataBinding::Attribute<float> m_track_compensation{*this, "track-compensation", 0.0F};
 
     AttributeMap m_format;               // for the field
     std::array<Label*, 3> m_labels = {}; // caption, start, end: children, like the field

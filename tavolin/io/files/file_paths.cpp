@@ -15,8 +15,8 @@ namespace
 namespace fs = std::filesystem;
 
 // The files and folders that were handed out, which end with it.
-struct temporary_files {
-    ~temporary_files()
+struct TemporaryFiles {
+    ~TemporaryFiles()
     {
         std::error_code error;
         for (const std::string& path : paths)
@@ -26,9 +26,9 @@ struct temporary_files {
     std::vector<std::string> paths;
 };
 
-temporary_files& handed_out()
+TemporaryFiles& handed_out()
 {
-    static temporary_files files;
+    static TemporaryFiles files;
     return files;
 }
 
@@ -69,7 +69,7 @@ TNxStringUTF8 make_new_document_path(const TNxStringUTF8& name)
 
 TNxStringUTF8 make_temp_file_path()
 {
-    temporary_files& files = handed_out();
+    TemporaryFiles& files = handed_out();
     std::string path = temporary_pattern();
     const int file = mkostemp(path.data(), O_CLOEXEC);
     if (file < 0)
@@ -81,7 +81,7 @@ TNxStringUTF8 make_temp_file_path()
 
 TNxStringUTF8 make_temp_folder_path()
 {
-    temporary_files& files = handed_out();
+    TemporaryFiles& files = handed_out();
     std::string path = temporary_pattern();
     if (!mkdtemp(path.data()))
         return {};

@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <sys/stat.h>
 
-KnownFile::KnownFile(const std::string& path) : path_(path), state_(StateOf(path)) {}
+KnownFile::KnownFile(const std::string& path) : m_path(path), m_state(StateOf(path)) {}
 
 KnownFile::State KnownFile::StateOf(const std::string& path)
 {
@@ -16,12 +16,12 @@ KnownFile::State KnownFile::StateOf(const std::string& path)
 bool KnownFile::WasChangedByOthers(const std::string& at) const
 {
     const State now = StateOf(at);
-    if (at != path_ || state_.size < 0 || now.size < 0)
+    if (at != m_path || m_state.size < 0 || now.size < 0)
         return false;
     // Some file systems round the time, but only once the file leaves the memory of the machine.
     constexpr int64_t coarsest = 2;
     const bool same_time =
-        (now.seconds == state_.seconds && now.nanoseconds == state_.nanoseconds) ||
-        (now.nanoseconds == 0 && state_.nanoseconds != 0 && std::abs(now.seconds - state_.seconds) <= coarsest);
-    return now.size != state_.size || !same_time;
+        (now.seconds == m_state.seconds && now.nanoseconds == m_state.nanoseconds) ||
+        (now.nanoseconds == 0 && m_state.nanoseconds != 0 && std::abs(now.seconds - m_state.seconds) <= coarsest);
+    return now.size != m_state.size || !same_time;
 }

@@ -10,7 +10,7 @@ public:
     KnownFile() = default;
     explicit KnownFile(const std::string& path); // as it is now
 
-    bool IsAt(const std::string& path) const { return path == path_; }
+    bool IsAt(const std::string& path) const { return path == m_path; }
     bool WasChangedByOthers(const std::string& at) const; // false for another path, and for a file that is gone
 
 private:
@@ -21,6 +21,6 @@ private:
     };
     static State StateOf(const std::string& path);
 
-    std::string path_;
-    State state_;
+    std::string m_path;
+    State m_state;
 };

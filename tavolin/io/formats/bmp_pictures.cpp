@@ -18,39 +18,39 @@ constexpr size_t padded(size_t bytes)
     return (bytes + 3) & ~size_t(3);
 }
 
-class bmp_reader : public plain_picture_reader
+class BmpReader : public PlainPictureReader
 {
 public:
-    explicit bmp_reader(std::istream& stream) : file_(stream) { bottom_up_ = true; }
+    explicit BmpReader(std::istream& stream) : m_file(stream) { m_bottom_up = true; }
 
     int16_t Open() override
     {
         std::array<uint8_t, file_header_size + info_header_size> header;
-        file_.Read(header);
-        width_ = int(little_endian<4>(&header[18]));
-        height_ = int(little_endian<4>(&header[22]));
-        if (header[0] != 'B' || header[1] != 'M' || !IsSide(width_) || !IsSide(height_))
+        m_file.Read(header);
+        m_width = int(little_endian<4>(&header[18]));
+        m_height = int(little_endian<4>(&header[22]));
+        if (header[0] != 'B' || header[1] != 'M' || !IsSide(m_width) || !IsSide(m_height))
             return message_no_bitmap;
-        bits_ = little_endian<2>(&header[28]);
-        const bool known = bits_ == 4 || bits_ == 8 || bits_ == 24;
+        m_bits = little_endian<2>(&header[28]);
+        const bool known = m_bits == 4 || m_bits == 8 || m_bits == 24;
         if (!known || little_endian<2>(&header[26]) != 1 || little_endian<4>(&header[30]) != 0)
             return message_unknown_kind;
-        resolution_ = float(int32_t(little_endian<4>(&header[38])) / 100.0 * centimetres_per_inch);
-        if (bits_ <= 8)
+        m_resolution = float(int32_t(little_endian<4>(&header[38])) / 100.0 * centimetres_per_inch);
+        if (m_bits <= 8)
             ReadPalette(file_header_size + uint64_t(little_endian<4>(&header[14])));
-        file_.Seek(little_endian<4>(&header[10]));
-        row_.resize(padded((size_t(width_) * bits_ + 7) / 8));
+        m_file.Seek(little_endian<4>(&header[10]));
+        m_row.resize(padded((size_t(m_width) * m_bits + 7) / 8));
         return 0;
     }
 
     bool ReadRow(std::span<uint32_t> pixels) override
     {
-        if (!file_.Read(row_))
+        if (!m_file.Read(m_row))
             return false;
         for (size_t i = 0; i < pixels.size(); i++)
-            pixels[i] = bits_ == 24  ? little_endian<3>(&row_[3 * i])
-                        : bits_ == 8 ? palette_[row_[i]]
-                                     : palette_[row_[i / 2] >> (i % 2 ? 0 : 4) & 15];
+            pixels[i] = m_bits == 24  ? little_endian<3>(&m_row[3 * i])
+                        : m_bits == 8 ? m_palette[m_row[i]]
+                                      : m_palette[m_row[i / 2] >> (i % 2 ? 0 : 4) & 15];
         return true;
     }
 
@@ -60,19 +60,19 @@ private:
     void ReadPalette(uint64_t place)
     {
         std::array<uint8_t, 4 * 256> entries;
-        file_.Seek(place);
-        file_.Read(entries);
-        for (size_t i = 0; i < palette_.size(); i++)
-            palette_[i] = little_endian<3>(&entries[4 * i]);
+        m_file.Seek(place);
+        m_file.Read(entries);
+        for (size_t i = 0; i < m_palette.size(); i++)
+            m_palette[i] = little_endian<3>(&entries[4 * i]);
     }
 
-    file_bytes file_;
-    uint32_t bits_ = 0; // of a pixel
-    std::array<uint32_t, 256> palette_ = {};
-    std::vector<uint8_t> row_;
+    FileBytes m_file;
+    uint32_t m_bits = 0; // of a pixel
+    std::array<uint32_t, 256> m_palette = {};
+    std::vector<uint8_t> m_row;
 };
 
-std::string make_header(const plain_picture_form& form)
+std::string make_header(const PlainPictureForm& form)
 {
     const auto image_size = uint32_t(padded(size_t(form.width) * 3) * size_t(form.height));
     const auto dots_per_metre = uint32_t(std::lround(form.resolution / centimetres_per_inch * 100));
@@ -94,7 +94,7 @@ std::string make_header(const plain_picture_form& form)
     return bytes;
 }
 
-void append_row(std::span<const uint32_t> pixels, const plain_picture_form&, std::string& bytes)
+void append_row(std::span<const uint32_t> pixels, const PlainPictureForm&, std::string& bytes)
 {
     for (const uint32_t pixel : pixels)
         append_little_endian(bytes, pixel, 3);
@@ -103,9 +103,9 @@ void append_row(std::span<const uint32_t> pixels, const plain_picture_form&, std
 
 } // namespace
 
-std::unique_ptr<plain_picture_reader> read_bmp_picture(std::istream& stream)
+std::unique_ptr<PlainPictureReader> read_bmp_picture(std::istream& stream)
 {
-    return std::make_unique<bmp_reader>(stream);
+    return std::make_unique<BmpReader>(stream);
 }
 
-const plain_picture_format bmp_format = {make_header, append_row, true};
+const PlainPictureFormat bmp_format = {make_header, append_row, true};

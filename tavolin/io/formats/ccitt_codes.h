@@ -5,13 +5,13 @@
 
 // How faxes write the lengths of white and black runs. From 64 on, lengths are multiples of 64, and a shorter one
 // follows.
-struct ccitt_code {
+struct CcittCode {
     uint16_t bits;
     uint8_t length;
     int16_t run;
 };
 
-inline constexpr ccitt_code ccitt_white_codes[] = {
+inline constexpr CcittCode ccitt_white_codes[] = {
     {0b00110101, 8, 0},     {0b000111, 6, 1},       {0b0111, 4, 2},         {0b1000, 4, 3},
     {0b1011, 4, 4},         {0b1100, 4, 5},         {0b1110, 4, 6},         {0b1111, 4, 7},
     {0b10011, 5, 8},        {0b10100, 5, 9},        {0b00111, 5, 10},       {0b01000, 5, 11},
@@ -37,7 +37,7 @@ inline constexpr ccitt_code ccitt_white_codes[] = {
     {0b010011010, 9, 1600}, {0b011000, 6, 1664},    {0b010011011, 9, 1728},
 };
 
-inline constexpr ccitt_code ccitt_black_codes[] = {
+inline constexpr CcittCode ccitt_black_codes[] = {
     {0b0000110111, 10, 0},
     {0b010, 3, 1},
     {0b11, 2, 2},
@@ -131,7 +131,7 @@ inline constexpr ccitt_code ccitt_black_codes[] = {
     {0b0000001100101, 13, 1728},
 };
 
-inline constexpr ccitt_code ccitt_long_codes[] = {
+inline constexpr CcittCode ccitt_long_codes[] = {
     // of both colours
     {0b00000001000, 11, 1792},  {0b00000001100, 11, 1856},  {0b00000001101, 11, 1920},  {0b000000010010, 12, 1984},
     {0b000000010011, 12, 2048}, {0b000000010100, 12, 2112}, {0b000000010101, 12, 2176}, {0b000000010110, 12, 2240},

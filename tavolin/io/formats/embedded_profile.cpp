@@ -6,7 +6,7 @@
 #include "tavolin/io/document_readers.h"
 
 bool take_embedded_profile(canvas& document, std::span<const uint8_t> profile, const TNxStringUTF8& path,
-                           const document_read_options& options)
+                           const DocumentReadOptions& options)
 {
     ProfileResolveRequest request;
     request.profile = profile;
@@ -21,7 +21,7 @@ bool take_embedded_profile(canvas& document, std::span<const uint8_t> profile, c
 }
 
 bool prepare_for_inks(canvas& document, CMYKConverter& inks, std::span<const uint8_t> profile,
-                      const TNxStringUTF8& path, const document_read_options& options)
+                      const TNxStringUTF8& path, const DocumentReadOptions& options)
 {
     CMDocument& colours = colours_of(document);
     if (options.place_in)

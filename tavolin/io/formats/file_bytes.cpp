@@ -3,49 +3,49 @@
 #include <algorithm>
 #include <istream>
 
-file_bytes::file_bytes(std::istream& stream) : stream_(stream)
+FileBytes::FileBytes(std::istream& stream) : m_stream(stream)
 {
     stream.seekg(0, std::ios::end);
-    size_ = uint64_t(std::max<std::streamoff>(stream.tellg(), 0));
+    m_size = uint64_t(std::max<std::streamoff>(stream.tellg(), 0));
 }
 
-void file_bytes::Seek(uint64_t place)
+void FileBytes::Seek(uint64_t place)
 {
-    end_of_piece_ = std::min(place, size_);
-    piece_.clear();
-    next_ = 0;
+    m_end_of_piece = std::min(place, m_size);
+    m_piece.clear();
+    m_next = 0;
 }
 
-void file_bytes::Skip(uint64_t count)
+void FileBytes::Skip(uint64_t count)
 {
-    const uint64_t read = piece_.size() - next_;
+    const uint64_t read = m_piece.size() - m_next;
     if (count <= read)
-        next_ += size_t(count);
+        m_next += size_t(count);
     else
-        Seek(end_of_piece_ + std::min(count - read, size_));
+        Seek(m_end_of_piece + std::min(count - read, m_size));
 }
 
-bool file_bytes::Read(std::span<uint8_t> bytes)
+bool FileBytes::Read(std::span<uint8_t> bytes)
 {
-    while (!bytes.empty() && (next_ < piece_.size() || Refill())) {
-        const size_t count = std::min(bytes.size(), piece_.size() - next_);
-        std::copy_n(piece_.data() + next_, count, bytes.data());
-        next_ += count;
+    while (!bytes.empty() && (m_next < m_piece.size() || Refill())) {
+        const size_t count = std::min(bytes.size(), m_piece.size() - m_next);
+        std::copy_n(m_piece.data() + m_next, count, bytes.data());
+        m_next += count;
         bytes = bytes.subspan(count);
     }
     std::ranges::fill(bytes, uint8_t(0));
     return bytes.empty();
 }
 
-bool file_bytes::Refill()
+bool FileBytes::Refill()
 {
     constexpr uint64_t most = 65536;
-    piece_.resize(size_t(std::min(most, size_ - end_of_piece_)));
-    stream_.clear();
-    stream_.seekg(std::streamoff(end_of_piece_));
-    stream_.read(reinterpret_cast<char*>(piece_.data()), std::streamsize(piece_.size()));
-    piece_.resize(size_t(stream_.gcount()));
-    end_of_piece_ += piece_.size();
-    next_ = 0;
-    return !piece_.empty();
+    m_piece.resize(size_t(std::min(most, m_size - m_end_of_piece)));
+    m_stream.clear();
+    m_stream.seekg(std::streamoff(m_end_of_piece));
+    m_stream.read(reinterpret_cast<char*>(m_piece.data()), std::streamsize(m_piece.size()));
+    m_piece.resize(size_t(m_stream.gcount()));
+    m_end_of_piece += m_piece.size();
+    m_next = 0;
+    return !m_piece.empty();
 }

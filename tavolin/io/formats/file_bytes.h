@@ -24,25 +24,25 @@ inline void append_little_endian(std::string& bytes, uint32_t number, int count)
 }
 
 // The bytes of a file one by one, read in large pieces. Nothing lies behind its end.
-class file_bytes
+class FileBytes
 {
 public:
-    explicit file_bytes(std::istream& stream);
+    explicit FileBytes(std::istream& stream);
 
-    uint64_t size() const { return size_; }
+    uint64_t size() const { return m_size; }
     void Seek(uint64_t place);
     void Skip(uint64_t count);
 
     static constexpr int at_end = -1;
-    int Next() { return next_ < piece_.size() || Refill() ? piece_[next_++] : at_end; }
+    int Next() { return m_next < m_piece.size() || Refill() ? m_piece[m_next++] : at_end; }
     bool Read(std::span<uint8_t> bytes); // false: the file ends before; the rest is 0
 
 private:
     bool Refill();
 
-    std::istream& stream_;
-    uint64_t size_ = 0;
-    uint64_t end_of_piece_ = 0; // in the file
-    std::vector<uint8_t> piece_;
-    size_t next_ = 0;
+    std::istream& m_stream;
+    uint64_t m_size = 0;
+    uint64_t m_end_of_piece = 0; // in the file
+    std::vector<uint8_t> m_piece;
+    size_t m_next = 0;
 };

@@ -12,7 +12,7 @@
 CGIFPreviewCtrl::CGIFPreviewCtrl(DialogPtr dialog, int16_t item, canvas& document)
     : CPreviewCtrl(dialog, item, document.height, document.width), m_width(size_t(document.width))
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     m_source.resize(m_width * size_t(document.height));
     reset_impasto_row_cache();
     for (int v = 0; v < document.height; v++)
@@ -22,12 +22,12 @@ CGIFPreviewCtrl::CGIFPreviewCtrl(DialogPtr dialog, int16_t item, canvas& documen
     m_seen.Add(m_source);
 }
 
-void CGIFPreviewCtrl::SetOptions(const gif_export_options& options)
+void CGIFPreviewCtrl::SetOptions(const GifExportOptions& options)
 {
     constexpr size_t line_distance = 8;
     m_shown.resize(m_source.size());
-    const indexed_palette palette = choose_indexed_palette(options, [this](ColourHistogram& seen) { seen = m_seen; });
-    indexed_rows mapping(palette, options, int(m_width));
+    const IndexedPalette palette = choose_indexed_palette(options, [this](ColourHistogram& seen) { seen = m_seen; });
+    IndexedRows mapping(palette, options, int(m_width));
     std::vector<uint8_t> indices(m_width);
     for (size_t start = 0, v = 0; start < m_source.size(); start += m_width, v++) {
         mapping.MapRow(std::span(m_source).subspan(start, m_width), indices.data());
@@ -52,7 +52,7 @@ CJPEGPreviewCtrl::CJPEGPreviewCtrl(DialogPtr dialog, int16_t item, canvas& docum
 {
 }
 
-void CJPEGPreviewCtrl::SetOptions(const jpeg_settings& settings)
+void CJPEGPreviewCtrl::SetOptions(const JpegSettings& settings)
 {
     m_settings = settings;
     Draw();
@@ -69,15 +69,15 @@ void CJPEGPreviewCtrl::DrawImage(const Rect& from, const Rect& to)
 
     std::stringstream file;
     std::vector<uint32_t> row(static_cast<size_t>(columns));
-    jpeg_writer writer(file);
+    JpegWriter writer(file);
     reset_impasto_row_cache();
     bool good = writer.Begin(columns, rows, m_settings, m_document.resolution, {});
     for (int v = top; v < top + rows && good; v++) {
         composite_row(&m_document, v, left, columns, row.data());
         good = writer.WriteRow(row.data());
     }
-    jpeg_reader reader(file);
-    if (!good || !writer.Finish() || reader.Open() != jpeg_reader::state::sound)
+    JpegReader reader(file);
+    if (!good || !writer.Finish() || reader.Open() != JpegReader::State::sound)
         return;
     Rect line = to;
     for (int v = top; v < from.bottom && reader.ReadRow(row.data()); v++)

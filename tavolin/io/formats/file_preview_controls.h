@@ -12,7 +12,7 @@ class CGIFPreviewCtrl : public CPreviewCtrl, public IGIFPreviewCtrl
 {
 public:
     CGIFPreviewCtrl(DialogPtr dialog, int16_t item, canvas& document);
-    void SetOptions(const gif_export_options& options) override;
+    void SetOptions(const GifExportOptions& options) override;
     void ReleaseImage() override { m_shown.clear(); }
 
 private:
@@ -28,11 +28,11 @@ class CJPEGPreviewCtrl : public CPreviewCtrl, public IJPEGPreviewCtrl
 {
 public:
     CJPEGPreviewCtrl(DialogPtr dialog, int16_t item, canvas& document);
-    void SetOptions(const jpeg_settings& settings) override;
+    void SetOptions(const JpegSettings& settings) override;
 
 private:
     void DrawImage(const Rect& from, const Rect& to) override;
 
     canvas& m_document;
-    jpeg_settings m_settings;
+    JpegSettings m_settings;
 };

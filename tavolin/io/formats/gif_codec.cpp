@@ -11,10 +11,10 @@ constexpr int none = -1;
 constexpr int widest_code = 12;
 constexpr size_t most_in_block = 255;
 
-struct interlace_pass {
+struct InterlacePass {
     int first, step;
 };
-constexpr interlace_pass passes[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
+constexpr InterlacePass passes[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
 
 } // namespace
 
@@ -26,7 +26,7 @@ std::vector<int> gif_row_order(int height, bool interlaced)
         for (int row = 0; row < height; row++)
             order.push_back(row);
     else
-        for (const interlace_pass& pass : passes)
+        for (const InterlacePass& pass : passes)
             for (int row = pass.first; row < height; row += pass.step)
                 order.push_back(row);
     return order;
@@ -34,164 +34,164 @@ std::vector<int> gif_row_order(int height, bool interlaced)
 
 // --- Reading
 
-gif_reader::state gif_reader::Open()
+GifReader::State GifReader::Open()
 {
     std::array<uint8_t, 13> header;
-    if (!file_.Read(header) || header[0] != 'G' || header[1] != 'I' || header[2] != 'F')
-        return state::no_gif;
+    if (!m_file.Read(header) || header[0] != 'G' || header[1] != 'I' || header[2] != 'F')
+        return State::no_gif;
     if (header[3] != '8' || (header[4] != '7' && header[4] != '9') || header[5] != 'a')
-        return state::unknown_version;
+        return State::unknown_version;
     ReadPalette(header[10]);
-    return FindPicture() ? state::sound : state::no_gif;
+    return FindPicture() ? State::sound : State::no_gif;
 }
 
-bool gif_reader::FindPicture()
+bool GifReader::FindPicture()
 {
-    int block = file_.Next();
-    for (; block == extension; block = file_.Next()) {
-        if (file_.Next() == control)
+    int block = m_file.Next();
+    for (; block == extension; block = m_file.Next()) {
+        if (m_file.Next() == control)
             ReadControl();
         SkipBlocks();
     }
     std::array<uint8_t, 9> descriptor;
-    if (block != picture || !file_.Read(descriptor))
+    if (block != picture || !m_file.Read(descriptor))
         return false;
-    width_ = int(little_endian<2>(&descriptor[4]));
-    height_ = int(little_endian<2>(&descriptor[6]));
-    interlaced_ = descriptor[8] & 0x40;
+    m_width = int(little_endian<2>(&descriptor[4]));
+    m_height = int(little_endian<2>(&descriptor[6]));
+    m_interlaced = descriptor[8] & 0x40;
     ReadPalette(descriptor[8]);
-    symbol_bits_ = file_.Next();
-    if (symbol_bits_ < 1 || symbol_bits_ > 8)
+    m_symbol_bits = m_file.Next();
+    if (m_symbol_bits < 1 || m_symbol_bits > 8)
         return false;
     ResetTable();
     return true;
 }
 
-void gif_reader::ReadPalette(int packed)
+void GifReader::ReadPalette(int packed)
 {
     if (!(packed & 0x80))
         return;
     std::array<uint8_t, 3 * 256> colours;
     const size_t count = size_t(2) << (packed & 7);
-    file_.Read(std::span(colours).first(3 * count));
+    m_file.Read(std::span(colours).first(3 * count));
     for (size_t i = 0; i < count; i++)
-        palette_[i] = uint32_t(colours[3 * i] << 16 | colours[3 * i + 1] << 8 | colours[3 * i + 2]);
+        m_palette[i] = uint32_t(colours[3 * i] << 16 | colours[3 * i + 1] << 8 | colours[3 * i + 2]);
 }
 
-void gif_reader::SkipBlocks()
+void GifReader::SkipBlocks()
 {
-    for (int size = file_.Next(); size > 0; size = file_.Next())
-        file_.Skip(uint64_t(size));
+    for (int size = m_file.Next(); size > 0; size = m_file.Next())
+        m_file.Skip(uint64_t(size));
 }
 
-void gif_reader::ReadControl()
+void GifReader::ReadControl()
 {
     std::array<uint8_t, 4> fields; // flags, delay, index
-    const int size = file_.Next();
-    if (size >= int(fields.size()) && file_.Read(fields)) {
+    const int size = m_file.Next();
+    if (size >= int(fields.size()) && m_file.Read(fields)) {
         if (fields[0] & 1)
-            transparent_index_ = fields[3];
-        file_.Skip(uint64_t(size) - fields.size());
+            m_transparent_index = fields[3];
+        m_file.Skip(uint64_t(size) - fields.size());
     }
 }
 
-int gif_reader::NextDataByte()
+int GifReader::NextDataByte()
 {
-    if (left_in_block_ == 0)
-        left_in_block_ = std::max(file_.Next(), 0);
-    if (left_in_block_ == 0)
-        return file_bytes::at_end;
-    left_in_block_--;
-    return file_.Next();
+    if (m_left_in_block == 0)
+        m_left_in_block = std::max(m_file.Next(), 0);
+    if (m_left_in_block == 0)
+        return FileBytes::at_end;
+    m_left_in_block--;
+    return m_file.Next();
 }
 
-int gif_reader::NextCode()
+int GifReader::NextCode()
 {
-    while (bit_count_ < code_bits_) {
+    while (m_bit_count < m_code_bits) {
         const int byte = NextDataByte();
-        if (byte == file_bytes::at_end)
+        if (byte == FileBytes::at_end)
             return none;
-        bits_ |= uint32_t(byte) << bit_count_;
-        bit_count_ += 8;
+        m_bits |= uint32_t(byte) << m_bit_count;
+        m_bit_count += 8;
     }
-    const int code = int(bits_ & ((1u << code_bits_) - 1));
-    bits_ >>= code_bits_;
-    bit_count_ -= code_bits_;
+    const int code = int(m_bits & ((1u << m_code_bits) - 1));
+    m_bits >>= m_code_bits;
+    m_bit_count -= m_code_bits;
     return code;
 }
 
-void gif_reader::ResetTable()
+void GifReader::ResetTable()
 {
-    for (int i = 0; i < 1 << symbol_bits_; i++)
-        table_[size_t(i)] = {0, uint8_t(i), uint8_t(i)};
-    code_bits_ = symbol_bits_ + 1;
-    next_code_ = (1 << symbol_bits_) + 2;
-    previous_ = none;
+    for (int i = 0; i < 1 << m_symbol_bits; i++)
+        m_table[size_t(i)] = {0, uint8_t(i), uint8_t(i)};
+    m_code_bits = m_symbol_bits + 1;
+    m_next_code = (1 << m_symbol_bits) + 2;
+    m_previous = none;
 }
 
 // The string of the next code that has one.
-gif_reader::row gif_reader::Decode()
+GifReader::Row GifReader::Decode()
 {
-    const int clear = 1 << symbol_bits_, end = clear + 1;
+    const int clear = 1 << m_symbol_bits, end = clear + 1;
     int code = NextCode();
     while (code == clear) {
         ResetTable();
         code = NextCode();
     }
     if (code == none || code == end)
-        return row::missing;
-    const bool is_new = code == next_code_ && previous_ != none;
-    if (!is_new && (code >= next_code_ || (previous_ == none && code > clear)))
-        return row::damaged;
+        return Row::missing;
+    const bool is_new = code == m_next_code && m_previous != none;
+    if (!is_new && (code >= m_next_code || (m_previous == none && code > clear)))
+        return Row::damaged;
 
-    if (previous_ != none && next_code_ < most_codes) {
-        const uint8_t last = table_[size_t(is_new ? previous_ : code)].first;
-        table_[size_t(next_code_++)] = {uint16_t(previous_), last, table_[size_t(previous_)].first};
-        if (next_code_ == 1 << code_bits_ && code_bits_ < widest_code)
-            code_bits_++;
+    if (m_previous != none && m_next_code < most_codes) {
+        const uint8_t last = m_table[size_t(is_new ? m_previous : code)].first;
+        m_table[size_t(m_next_code++)] = {uint16_t(m_previous), last, m_table[size_t(m_previous)].first};
+        if (m_next_code == 1 << m_code_bits && m_code_bits < widest_code)
+            m_code_bits++;
     }
-    previous_ = code;
-    for (; code >= clear; code = table_[size_t(code)].start)
-        string_.push_back(table_[size_t(code)].last);
-    string_.push_back(uint8_t(code));
-    return row::read;
+    m_previous = code;
+    for (; code >= clear; code = m_table[size_t(code)].start)
+        m_string.push_back(m_table[size_t(code)].last);
+    m_string.push_back(uint8_t(code));
+    return Row::read;
 }
 
-gif_reader::row gif_reader::ReadRow(std::span<uint8_t> indices)
+GifReader::Row GifReader::ReadRow(std::span<uint8_t> indices)
 {
     for (uint8_t& index : indices) {
-        if (string_.empty())
-            if (const row result = Decode(); result != row::read)
+        if (m_string.empty())
+            if (const Row result = Decode(); result != Row::read)
                 return result;
-        index = string_.back();
-        string_.pop_back();
+        index = m_string.back();
+        m_string.pop_back();
     }
-    return row::read;
+    return Row::read;
 }
 
 // --- Writing
 
-void gif_writer::Put(const std::string& bytes)
+void GifWriter::Put(const std::string& bytes)
 {
-    stream_.write(bytes.data(), std::streamsize(bytes.size()));
+    m_stream.write(bytes.data(), std::streamsize(bytes.size()));
 }
 
-void gif_writer::Begin(std::span<const uint32_t> palette)
+void GifWriter::Begin(std::span<const uint32_t> palette)
 {
-    const bool newer = form_.transparent || form_.interlaced || form_.animated;
+    const bool newer = m_form.transparent || m_form.interlaced || m_form.animated;
     std::string bytes = newer ? "GIF89a" : "GIF87a";
-    append_little_endian(bytes, uint32_t(form_.width), 2);
-    append_little_endian(bytes, uint32_t(form_.height), 2);
-    bytes += char(0xF8 | (form_.bits - 1)); // a sorted palette of 8 bits a channel
-    bytes += '\0';                          // background
-    bytes += char(0x31);                    // square pixels
-    for (size_t i = 0; i < size_t(1) << form_.bits; i++)
+    append_little_endian(bytes, uint32_t(m_form.width), 2);
+    append_little_endian(bytes, uint32_t(m_form.height), 2);
+    bytes += char(0xF8 | (m_form.bits - 1)); // a sorted palette of 8 bits a channel
+    bytes += '\0';                           // background
+    bytes += char(0x31);                     // square pixels
+    for (size_t i = 0; i < size_t(1) << m_form.bits; i++)
         for (const int shift : {16, 8, 0})
             bytes += char(i < palette.size() ? palette[i] >> shift : 0);
     Put(bytes);
 }
 
-void gif_writer::Loop(int count)
+void GifWriter::Loop(int count)
 {
     std::string bytes = {char(extension), char(0xFF), 11};
     bytes += "NETSCAPE2.0\x03\x01";
@@ -199,137 +199,137 @@ void gif_writer::Loop(int count)
     Put(bytes + '\0');
 }
 
-void gif_writer::BeginPicture(const gif_timing& timing)
+void GifWriter::BeginPicture(const GifTiming& timing)
 {
     std::string bytes;
-    if (form_.transparent || form_.animated) {
-        bytes = {char(extension), char(control), 4, char((timing.disposal & 7) << 2 | form_.transparent)};
+    if (m_form.transparent || m_form.animated) {
+        bytes = {char(extension), char(control), 4, char((timing.disposal & 7) << 2 | m_form.transparent)};
         append_little_endian(bytes, uint32_t(timing.delay), 2);
-        append_little_endian(bytes, form_.transparent ? (1u << form_.bits) - 1 : 0, 1);
+        append_little_endian(bytes, m_form.transparent ? (1u << m_form.bits) - 1 : 0, 1);
         bytes += '\0';
     }
     bytes += char(picture);
     append_little_endian(bytes, 0, 4); // its place
-    append_little_endian(bytes, uint32_t(form_.width), 2);
-    append_little_endian(bytes, uint32_t(form_.height), 2);
-    bytes += char(form_.interlaced ? 0x40 : 0);
-    symbol_bits_ = std::max(form_.bits, 2);
-    bytes += char(symbol_bits_);
+    append_little_endian(bytes, uint32_t(m_form.width), 2);
+    append_little_endian(bytes, uint32_t(m_form.height), 2);
+    bytes += char(m_form.interlaced ? 0x40 : 0);
+    m_symbol_bits = std::max(m_form.bits, 2);
+    bytes += char(m_symbol_bits);
     Put(bytes);
 
     StartTable();
-    Emit(1 << symbol_bits_);
+    Emit(1 << m_symbol_bits);
 }
 
-void gif_writer::WritePicture(std::span<const uint8_t> indices, const gif_timing& timing)
+void GifWriter::WritePicture(std::span<const uint8_t> indices, const GifTiming& timing)
 {
     BeginPicture(timing);
-    const auto width = size_t(form_.width);
-    for (const int v : gif_row_order(form_.height, form_.interlaced))
+    const auto width = size_t(m_form.width);
+    for (const int v : gif_row_order(m_form.height, m_form.interlaced))
         for (const uint8_t index : indices.subspan(size_t(v) * width, width))
             Add(index);
     EndPicture();
 }
 
-void gif_writer::EndPicture()
+void GifWriter::EndPicture()
 {
-    if (current_ != none)
-        Emit(current_);
+    if (m_current != none)
+        Emit(m_current);
     WidenForReader();
-    Emit((1 << symbol_bits_) + 1);
+    Emit((1 << m_symbol_bits) + 1);
     for (int i = 0; i < 5; i++)
         Emit(0);
-    bits_ = 0;
-    bit_count_ = 0;
-    if (!data_.empty())
-        PutBlock(data_.size());
+    m_bits = 0;
+    m_bit_count = 0;
+    if (!m_data.empty())
+        PutBlock(m_data.size());
     Put(std::string(1, '\0'));
 }
 
-void gif_writer::Finish()
+void GifWriter::Finish()
 {
     Put(std::string(1, char(trailer)));
 }
 
-void gif_writer::PutBlock(size_t size)
+void GifWriter::PutBlock(size_t size)
 {
-    Put(char(size) + data_.substr(0, size));
-    data_.erase(0, size);
+    Put(char(size) + m_data.substr(0, size));
+    m_data.erase(0, size);
 }
 
-void gif_writer::Emit(int code)
+void GifWriter::Emit(int code)
 {
-    bits_ |= uint64_t(code) << bit_count_;
-    for (bit_count_ += code_bits_; bit_count_ >= 8; bit_count_ -= 8) {
-        data_ += char(bits_);
-        bits_ >>= 8;
+    m_bits |= uint64_t(code) << m_bit_count;
+    for (m_bit_count += m_code_bits; m_bit_count >= 8; m_bit_count -= 8) {
+        m_data += char(m_bits);
+        m_bits >>= 8;
     }
-    if (data_.size() >= most_in_block)
+    if (m_data.size() >= most_in_block)
         PutBlock(most_in_block);
 }
 
-void gif_writer::StartTable()
+void GifWriter::StartTable()
 {
     constexpr int store = 512000;
-    slots_.assign(1 << 14, 0);
-    lengths_.assign(size_t(code_limit), 1);
-    code_bits_ = symbol_bits_ + 1;
-    next_code_ = (1 << symbol_bits_) + 2;
-    current_ = none;
-    free_store_ = store - (1 << symbol_bits_);
+    m_slots.assign(1 << 14, 0);
+    m_lengths.assign(size_t(code_limit), 1);
+    m_code_bits = m_symbol_bits + 1;
+    m_next_code = (1 << m_symbol_bits) + 2;
+    m_current = none;
+    m_free_store = store - (1 << m_symbol_bits);
 }
 
-void gif_writer::RestartTable()
+void GifWriter::RestartTable()
 {
     WidenForReader();
-    Emit(1 << symbol_bits_);
+    Emit(1 << m_symbol_bits);
     StartTable();
 }
 
 // A reader enters each string one code later, and may have wider codes by then.
-void gif_writer::WidenForReader()
+void GifWriter::WidenForReader()
 {
-    if (next_code_ == 1 << code_bits_)
-        code_bits_++;
+    if (m_next_code == 1 << m_code_bits)
+        m_code_bits++;
 }
 
 // Where the string is or belongs; 0 when it is not there.
-uint32_t& gif_writer::Slot(int start, uint8_t index)
+uint32_t& GifWriter::Slot(int start, uint8_t index)
 {
     const uint32_t key = uint32_t(start) << 8 | index;
     size_t place = key * 2654435761u >> 18;
-    while (slots_[place] != 0 && slots_[place] >> 12 != key)
-        place = (place + 1) % slots_.size();
-    return slots_[place];
+    while (m_slots[place] != 0 && m_slots[place] >> 12 != key)
+        place = (place + 1) % m_slots.size();
+    return m_slots[place];
 }
 
-void gif_writer::Add(uint8_t index)
+void GifWriter::Add(uint8_t index)
 {
     constexpr int scarce_store = 2000, longest_string = 10000;
-    if (current_ != none && (next_code_ == code_limit || free_store_ < scarce_store)) {
-        Emit(current_);
+    if (m_current != none && (m_next_code == code_limit || m_free_store < scarce_store)) {
+        Emit(m_current);
         RestartTable();
     }
-    if (current_ == none) {
-        current_ = index;
+    if (m_current == none) {
+        m_current = index;
         return;
     }
-    uint32_t& slot = Slot(current_, index);
+    uint32_t& slot = Slot(m_current, index);
     if (slot != 0) {
-        current_ = int(slot & 0xFFF);
+        m_current = int(slot & 0xFFF);
         return;
     }
-    Emit(current_);
-    const int length = lengths_[size_t(current_)] + 1;
-    if (free_store_ <= length || length > longest_string)
+    Emit(m_current);
+    const int length = m_lengths[size_t(m_current)] + 1;
+    if (m_free_store <= length || length > longest_string)
         RestartTable();
     else {
-        free_store_ -= (length * symbol_bits_ + 7) / 8;
-        slot = (uint32_t(current_) << 8 | index) << 12 | uint32_t(next_code_);
-        lengths_[size_t(next_code_)] = length;
-        if (next_code_ == 1 << code_bits_)
-            code_bits_++;
-        next_code_++;
+        m_free_store -= (length * m_symbol_bits + 7) / 8;
+        slot = (uint32_t(m_current) << 8 | index) << 12 | uint32_t(m_next_code);
+        m_lengths[size_t(m_next_code)] = length;
+        if (m_next_code == 1 << m_code_bits)
+            m_code_bits++;
+        m_next_code++;
     }
-    current_ = index;
+    m_current = index;
 }

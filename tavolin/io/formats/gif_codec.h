@@ -16,22 +16,22 @@
 std::vector<int> gif_row_order(int height, bool interlaced);
 
 // The first picture of a file. Its rows come as they are stored.
-class gif_reader
+class GifReader
 {
 public:
-    explicit gif_reader(std::istream& stream) : file_(stream) {}
+    explicit GifReader(std::istream& stream) : m_file(stream) {}
 
-    enum class state { sound, no_gif, unknown_version };
-    state Open();
+    enum class State { sound, no_gif, unknown_version };
+    State Open();
 
-    int width() const { return width_; }
-    int height() const { return height_; }
-    bool interlaced() const { return interlaced_; }
-    const std::array<uint32_t, 256>& palette() const { return palette_; }
-    std::optional<uint8_t> transparent_index() const { return transparent_index_; }
+    int width() const { return m_width; }
+    int height() const { return m_height; }
+    bool interlaced() const { return m_interlaced; }
+    const std::array<uint32_t, 256>& palette() const { return m_palette; }
+    std::optional<uint8_t> transparent_index() const { return m_transparent_index; }
 
-    enum class row { read, missing, damaged }; // missing: the file ends before
-    row ReadRow(std::span<uint8_t> indices);
+    enum class Row { read, missing, damaged }; // missing: the file ends before
+    Row ReadRow(std::span<uint8_t> indices);
 
 private:
     static constexpr int most_codes = 4096;
@@ -43,35 +43,35 @@ private:
 
     int NextDataByte();
     int NextCode();
-    row Decode();
+    Row Decode();
     void ResetTable();
 
-    file_bytes file_;
-    int width_ = 0;
-    int height_ = 0;
-    bool interlaced_ = false;
-    std::array<uint32_t, 256> palette_ = {};
-    std::optional<uint8_t> transparent_index_;
+    FileBytes m_file;
+    int m_width = 0;
+    int m_height = 0;
+    bool m_interlaced = false;
+    std::array<uint32_t, 256> m_palette = {};
+    std::optional<uint8_t> m_transparent_index;
 
-    int left_in_block_ = 0;
-    uint32_t bits_ = 0;
-    int bit_count_ = 0;
+    int m_left_in_block = 0;
+    uint32_t m_bits = 0;
+    int m_bit_count = 0;
 
     // Every code stands for the string of another one and one more index.
-    struct entry {
+    struct Entry {
         uint16_t start;
         uint8_t last;
         uint8_t first;
     };
-    std::array<entry, most_codes> table_;
-    int symbol_bits_ = 0;
-    int code_bits_ = 0;
-    int next_code_ = 0;
-    int previous_ = 0;            // none: the next code starts anew
-    std::vector<uint8_t> string_; // of the last code, what is left of it, backwards
+    std::array<Entry, most_codes> m_table;
+    int m_symbol_bits = 0;
+    int m_code_bits = 0;
+    int m_next_code = 0;
+    int m_previous = 0;            // none: the next code starts anew
+    std::vector<uint8_t> m_string; // of the last code, what is left of it, backwards
 };
 
-struct gif_form {
+struct GifForm {
     int width = 0;
     int height = 0;
     int bits = 8; // of an index, from 1
@@ -80,25 +80,25 @@ struct gif_form {
     bool animated = false;
 };
 
-struct gif_timing {
+struct GifTiming {
     int delay = 0; // hundredths of a second
     int disposal = 0;
 };
 
-class gif_writer
+class GifWriter
 {
 public:
-    gif_writer(std::ostream& stream, const gif_form& form) : stream_(stream), form_(form) {}
+    GifWriter(std::ostream& stream, const GifForm& form) : m_stream(stream), m_form(form) {}
 
     void Begin(std::span<const uint32_t> palette);
     void Loop(int count);
-    void WritePicture(std::span<const uint8_t> indices, const gif_timing& timing = {});
+    void WritePicture(std::span<const uint8_t> indices, const GifTiming& timing = {});
     void Finish();
 
 private:
     static constexpr int code_limit = 4094;
 
-    void BeginPicture(const gif_timing& timing);
+    void BeginPicture(const GifTiming& timing);
     void EndPicture();
     void Put(const std::string& bytes);
     void PutBlock(size_t size);
@@ -109,19 +109,19 @@ private:
     void WidenForReader();
     uint32_t& Slot(int start, uint8_t index);
 
-    std::ostream& stream_;
-    const gif_form form_;
-    std::string data_; // waits for a full block
+    std::ostream& m_stream;
+    const GifForm m_form;
+    std::string m_data; // waits for a full block
 
-    uint64_t bits_ = 0;
-    int bit_count_ = 0;
+    uint64_t m_bits = 0;
+    int m_bit_count = 0;
 
     // Hashed by the code of a string and the index behind it: both, and the code of the longer string.
-    std::vector<uint32_t> slots_;
-    std::vector<int> lengths_; // of the strings
-    int symbol_bits_ = 0;
-    int code_bits_ = 0;
-    int next_code_ = 0;
-    int current_ = 0;    // the string so far
-    int free_store_ = 0; // decides where the table starts anew
+    std::vector<uint32_t> m_slots;
+    std::vector<int> m_lengths; // of the strings
+    int m_symbol_bits = 0;
+    int m_code_bits = 0;
+    int m_next_code = 0;
+    int m_current = 0;    // the string so far
+    int m_free_store = 0; // decides where the table starts anew
 };

@@ -45,7 +45,7 @@ enum Item : int16_t {
 class GifDialog : public CDialogHandler
 {
 public:
-    GifDialog(canvas& document, const gif_export_options& start, bool animated)
+    GifDialog(canvas& document, const GifExportOptions& start, bool animated)
         : CDialogHandler({.dialog = dialog_id}), options(start), maps(chosen_image_maps()), m_animated(animated)
     {
         if (!IsOpen())
@@ -73,8 +73,8 @@ public:
         UpdatePreview();
     }
 
-    gif_export_options options;
-    image_map_kinds maps;
+    GifExportOptions options;
+    ImageMapKinds maps;
 
 private:
     bool* MapAt(int16_t item)
@@ -209,7 +209,7 @@ private:
 class GifPreviewDialog : public CDialogHandler
 {
 public:
-    GifPreviewDialog(canvas& document, const gif_export_options& options) : CDialogHandler({.dialog = 195})
+    GifPreviewDialog(canvas& document, const GifExportOptions& options) : CDialogHandler({.dialog = 195})
     {
         if (!IsOpen())
             return;
@@ -227,7 +227,7 @@ private:
     std::optional<CGIFPreviewCtrl> m_preview;
 };
 
-bool ask_for_options(canvas& document, gif_export_options& options, bool animated)
+bool ask_for_options(canvas& document, GifExportOptions& options, bool animated)
 {
     GifDialog dialog(document, options, animated);
     if (!dialog.RunModal())
@@ -239,17 +239,17 @@ bool ask_for_options(canvas& document, gif_export_options& options, bool animate
 
 } // namespace
 
-bool gif_options_dialog(canvas& document, gif_export_options& options)
+bool gif_options_dialog(canvas& document, GifExportOptions& options)
 {
     return ask_for_options(document, options, false);
 }
 
-bool gif_animation_options_dialog(canvas& document, gif_export_options& options)
+bool gif_animation_options_dialog(canvas& document, GifExportOptions& options)
 {
     return ask_for_options(document, options, true);
 }
 
-void gif_preview_dialog(canvas& document, const gif_export_options& options)
+void gif_preview_dialog(canvas& document, const GifExportOptions& options)
 {
     GifPreviewDialog dialog(document, options);
     dialog.RunModal();

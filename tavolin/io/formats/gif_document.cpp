@@ -29,7 +29,7 @@ constexpr int16_t message_damaged = 410;
 constexpr uint32_t mask_byte = 0xFF000000;
 
 // What is transparent in the file is not selected in the document.
-std::array<uint32_t, 256> pixels_of_indices(const gif_reader& reader, bool alpha_zero)
+std::array<uint32_t, 256> pixels_of_indices(const GifReader& reader, bool alpha_zero)
 {
     std::array<uint32_t, 256> pixels = reader.palette();
     const std::optional<uint8_t> transparent = reader.transparent_index();
@@ -40,49 +40,49 @@ std::array<uint32_t, 256> pixels_of_indices(const gif_reader& reader, bool alpha
     return pixels;
 }
 
-gif_reader::row read_rows(gif_reader& reader, canvas& document, const std::array<uint32_t, 256>& colours)
+GifReader::Row read_rows(GifReader& reader, canvas& document, const std::array<uint32_t, 256>& colours)
 {
-    document_progress progress(title_opening, reader.height());
+    DocumentProgress progress(title_opening, reader.height());
     std::vector<uint8_t> indices(size_t(reader.width()));
     std::vector<uint32_t> pixels(indices.size());
     for (const int v : gif_row_order(reader.height(), reader.interlaced())) {
-        if (const gif_reader::row result = reader.ReadRow(indices); result != gif_reader::row::read)
+        if (const GifReader::Row result = reader.ReadRow(indices); result != GifReader::Row::read)
             return result;
         std::ranges::transform(indices, pixels.begin(), [&](uint8_t index) { return colours[index]; });
         document.pixels->pb_put(v, 0, document.width, pixels.data());
         progress.Advance();
     }
-    return gif_reader::row::read;
+    return GifReader::Row::read;
 }
 
 } // namespace
 
-gif_export_options& gif_options()
+GifExportOptions& gif_options()
 {
-    static gif_export_options options;
+    static GifExportOptions options;
     return options;
 }
 
-canvas* read_gif_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+canvas* read_gif_document(std::istream& stream, const TNxStringUTF8& path, const DocumentReadOptions& options)
 {
     const auto refuse = [&](int16_t problem) -> canvas* {
         if (options.report)
             show_alert_message(problem);
         return nullptr;
     };
-    gif_reader reader(stream);
-    const gif_reader::state state = reader.Open();
-    if (state != gif_reader::state::sound)
-        return refuse(state == gif_reader::state::no_gif ? message_no_gif : message_unknown_version);
+    GifReader reader(stream);
+    const GifReader::State state = reader.Open();
+    if (state != GifReader::State::sound)
+        return refuse(state == GifReader::State::no_gif ? message_no_gif : message_unknown_version);
     canvas* const document = new_document_for_picture(reader.height(), reader.width(), path, options.report);
     if (!document)
         return nullptr;
-    const gif_reader::row result = read_rows(reader, *document, pixels_of_indices(reader, options.alpha_zero));
-    if (result == gif_reader::row::damaged) {
+    const GifReader::Row result = read_rows(reader, *document, pixels_of_indices(reader, options.alpha_zero));
+    if (result == GifReader::Row::damaged) {
         release_cruiser(document);
         return refuse(message_damaged);
     }
-    if (result == gif_reader::row::missing && options.report)
+    if (result == GifReader::Row::missing && options.report)
         tell_file_problem(L"File is incomplete", path);
     if (reader.transparent_index())
         take_stored_mask(*document);
@@ -91,37 +91,37 @@ canvas* read_gif_document(std::istream& stream, const TNxStringUTF8& path, const
     return document;
 }
 
-SaveResult write_gif_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_gif_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options)
 {
-    std::optional<gif_export_options>& remembered = save_format_of(document).gif;
+    std::optional<GifExportOptions>& remembered = save_format_of(document).gif;
     if (options.ask && !remembered) {
         if (!gif_options_dialog(document, gif_options()))
             return SaveResult::Cancelled;
         remembered = gif_options();
     }
-    gif_export_options chosen = remembered.value_or(gif_options());
+    GifExportOptions chosen = remembered.value_or(gif_options());
     chosen.transparent = chosen.transparent && picture_has_selection(&document);
 
-    document_progress progress(title_saving, 2 * document.height);
-    const indexed_palette palette = choose_indexed_palette(chosen, [&](ColourHistogram& seen) {
-        shown_rows rows(document, progress);
+    DocumentProgress progress(title_saving, 2 * document.height);
+    const IndexedPalette palette = choose_indexed_palette(chosen, [&](ColourHistogram& seen) {
+        ShownRows rows(document, progress);
         for (int v = 0; v < document.height; v++)
             seen.Add(rows.Row(v));
     });
     const auto width = size_t(document.width);
     std::vector<uint8_t> indices(width * size_t(document.height));
-    shown_rows rows(document, progress);
-    indexed_rows mapping(palette, chosen, document.width);
+    ShownRows rows(document, progress);
+    IndexedRows mapping(palette, chosen, document.width);
     for (int v = 0; v < document.height; v++)
         mapping.MapRow(rows.Row(v), &indices[size_t(v) * width]);
 
-    gif_form form;
+    GifForm form;
     form.width = document.width;
     form.height = document.height;
     form.bits = palette.bits;
     form.interlaced = chosen.interlaced;
     form.transparent = chosen.transparent;
-    gif_writer writer(stream, form);
+    GifWriter writer(stream, form);
     writer.Begin(palette.colours);
     writer.WritePicture(indices);
     writer.Finish();

@@ -7,7 +7,7 @@
 struct canvas;
 
 // How documents become GIF files; kept while the program runs.
-struct gif_export_options {
+struct GifExportOptions {
     int bits = 6;                // of a pixel, 2 to 8: 4 to 256 colours
     bool use_colour_set = false; // instead of the picture's own colours, when the set has at least two
     bool shared_colours = true;  // instead, while there are some; see indexed_document.h
@@ -18,15 +18,15 @@ struct gif_export_options {
     bool interlaced = false;
 
     // Of animations
-    gif_timing timing;
+    GifTiming timing;
     bool loop = false;
     int loop_count = 0; // 0: for ever
 };
-gif_export_options& gif_options();
+GifExportOptions& gif_options();
 
 // The user's choice for a document. False: cancelled, and the options stay.
-bool gif_options_dialog(canvas& document, gif_export_options& options);
-bool gif_animation_options_dialog(canvas& document, gif_export_options& options);
+bool gif_options_dialog(canvas& document, GifExportOptions& options);
+bool gif_animation_options_dialog(canvas& document, GifExportOptions& options);
 
 // Shows what a document would look like, until the user clicks.
-void gif_preview_dialog(canvas& document, const gif_export_options& options);
+void gif_preview_dialog(canvas& document, const GifExportOptions& options);

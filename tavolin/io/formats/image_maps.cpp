@@ -18,12 +18,12 @@ namespace
 
 constexpr int64_t expected_size = 1028;
 
-struct linked_area {
-    enum form { none, rectangle, oval, polygon };
+struct LinkedArea {
+    enum Form { none, rectangle, oval, polygon };
 
     std::string name;
     std::string url;
-    form shape = none;
+    Form shape = none;
     Rect bounds = {};
     std::vector<Point> points; // of a polygon
 
@@ -34,9 +34,9 @@ struct linked_area {
     int radius() const { return std::min(half_width(), half_height()); }
 };
 
-struct linked_areas {
+struct LinkedAreas {
     std::string picture;
-    std::vector<linked_area> areas; // from the bottom of the stack
+    std::vector<LinkedArea> areas; // from the bottom of the stack
     int layers = 0;
     std::string default_url; // empty for none
 };
@@ -62,29 +62,29 @@ std::vector<Point> points_of(const shape& object)
 {
     const auto whole = [](Fixed v) { return int16_t((int64_t(v) + 0x8000) >> 16); };
     std::vector<Point> points;
-    for (const shape_point& point : object.points)
+    for (const ShapePoint& point : object.points)
         points.push_back({.v = whole(point.anchor.y), .h = whole(point.anchor.x)});
     return points;
 }
 
-linked_area area_of(const cruiser& object)
+LinkedArea area_of(const cruiser& object)
 {
-    linked_area area;
+    LinkedArea area;
     area.name = one_line(object.name);
     area.url = one_line(object.link_url);
     area.bounds = object.bounds;
-    area.shape = object.flags & cruiser_flag::link_rectangle ? linked_area::rectangle
-                 : object.flags & cruiser_flag::link_circle  ? linked_area::oval
-                 : object.flags & cruiser_flag::link_polygon ? linked_area::polygon
-                                                             : linked_area::none;
+    area.shape = object.flags & cruiser_flag::link_rectangle ? LinkedArea::rectangle
+                 : object.flags & cruiser_flag::link_circle  ? LinkedArea::oval
+                 : object.flags & cruiser_flag::link_polygon ? LinkedArea::polygon
+                                                             : LinkedArea::none;
     if (object.type == CruiserType::Shape)
         area.points = points_of(static_cast<const shape&>(object));
     return area;
 }
 
-linked_areas collect_areas(canvas& document, const TNxStringUTF8& picture_name)
+LinkedAreas collect_areas(canvas& document, const TNxStringUTF8& picture_name)
 {
-    linked_areas found;
+    LinkedAreas found;
     found.picture = one_line(picture_name);
     cruiser_iterator walk(document.members, true, true);
     while (const cruiser* object = walk.next()) {
@@ -97,23 +97,23 @@ linked_areas collect_areas(canvas& document, const TNxStringUTF8& picture_name)
     return found;
 }
 
-class map_file
+class MapFile
 {
 public:
-    explicit map_file(std::ostream& stream) : stream_(stream) {}
+    explicit MapFile(std::ostream& stream) : m_stream(stream) {}
 
     template <class... Parts>
     void Line(const Parts&... parts)
     {
-        ((stream_ << parts), ...);
-        stream_ << "\r\n";
+        ((m_stream << parts), ...);
+        m_stream << "\r\n";
     }
 
 private:
-    std::ostream& stream_;
+    std::ostream& m_stream;
 };
 
-std::string list_points(const linked_area& area, const char* before, const char* after)
+std::string list_points(const LinkedArea& area, const char* before, const char* after)
 {
     std::string list;
     for (const Point point : area.points)
@@ -121,21 +121,21 @@ std::string list_points(const linked_area& area, const char* before, const char*
     return list;
 }
 
-void write_ncsa_image_map(const linked_areas& map, map_file& file)
+void write_ncsa_image_map(const LinkedAreas& map, MapFile& file)
 {
     file.Line("#");
     file.Line("# WWW NCSA Image Map file for '", map.picture, "'");
     for (const char* line : {"#", "# Created by Tavolin", "#", "#"})
         file.Line(line);
-    for (const linked_area& area : map.areas) {
+    for (const LinkedArea& area : map.areas) {
         const Rect& at = area.bounds;
         file.Line("# " + area.name);
-        if (area.shape == linked_area::rectangle)
+        if (area.shape == LinkedArea::rectangle)
             file.Line("rect ", area.url, " ", at.left, ",", at.top, " ", at.right, ",", at.bottom);
-        else if (area.shape == linked_area::oval)
+        else if (area.shape == LinkedArea::oval)
             file.Line("circle ", area.url, " ", area.centre_h(), ",", area.centre_v(), " ",
                       area.centre_h() + area.radius(), ",", area.centre_v());
-        else if (area.shape == linked_area::polygon)
+        else if (area.shape == LinkedArea::polygon)
             file.Line("poly ", area.url, " ", list_points(area, "", " "));
     }
     if (!map.default_url.empty())
@@ -145,20 +145,20 @@ void write_ncsa_image_map(const linked_areas& map, map_file& file)
     file.Line();
 }
 
-void write_cern_image_map(const linked_areas& map, map_file& file)
+void write_cern_image_map(const LinkedAreas& map, MapFile& file)
 {
     file.Line("#");
     file.Line("# WWW CERN Image Map file for '", map.picture, "'");
     for (const char* line : {"#", "# Created by Tavolin", "#", "#", "", "default"})
         file.Line(line);
-    for (const linked_area& area : map.areas) {
+    for (const LinkedArea& area : map.areas) {
         const Rect& at = area.bounds;
         file.Line("# " + area.name);
-        if (area.shape == linked_area::rectangle)
+        if (area.shape == LinkedArea::rectangle)
             file.Line("rectangle (", at.left, ",", at.top, ") (", at.right, ",", at.bottom, ") ", area.url);
-        else if (area.shape == linked_area::oval)
+        else if (area.shape == LinkedArea::oval)
             file.Line("circle (", area.centre_h(), ",", area.centre_v(), ") ", area.radius(), " ", area.url);
-        else if (area.shape == linked_area::polygon)
+        else if (area.shape == LinkedArea::polygon)
             file.Line("polygon ", list_points(area, "(", ") "), area.url);
     }
     if (!map.default_url.empty())
@@ -167,12 +167,12 @@ void write_cern_image_map(const linked_areas& map, map_file& file)
     file.Line();
 }
 
-bool is_nearly_round(const linked_area& area)
+bool is_nearly_round(const LinkedArea& area)
 {
     return area.half_height() > 0 && std::abs(1 - double(area.half_width()) / area.half_height()) < 0.2;
 }
 
-void write_client_side_image_map(const linked_areas& map, map_file& file)
+void write_client_side_image_map(const LinkedAreas& map, MapFile& file)
 {
     const std::string picture = for_page(map.picture);
     file.Line("<!--");
@@ -183,16 +183,16 @@ void write_client_side_image_map(const linked_areas& map, map_file& file)
     file.Line();
     file.Line();
     file.Line("<map name=\"", picture, "\">");
-    for (const linked_area& area : map.areas | std::views::reverse) { // what lies on top comes first
+    for (const LinkedArea& area : map.areas | std::views::reverse) { // what lies on top comes first
         const Rect& at = area.bounds;
         const std::string url = for_page(area.url);
-        if (area.shape == linked_area::oval && is_nearly_round(area))
+        if (area.shape == LinkedArea::oval && is_nearly_round(area))
             file.Line("<area shape=\"circle\" href=\"", url, "\" coords=\"", area.centre_h(), ",", area.centre_v(), ",",
                       area.radius(), "\">");
-        else if (area.shape == linked_area::rectangle || area.shape == linked_area::oval)
+        else if (area.shape == LinkedArea::rectangle || area.shape == LinkedArea::oval)
             file.Line("<area shape=\"rect\" href=\"", url, "\" coords=\"", at.left, ",", at.top, ",", at.right, ",",
                       at.bottom, "\">");
-        else if (area.shape == linked_area::polygon) {
+        else if (area.shape == LinkedArea::polygon) {
             file.Line("<area shape=\"poly\" href=\"", url, "\" coords=\"", list_points(area, "", ","), "\">");
             file.Line();
         }
@@ -205,16 +205,16 @@ void write_client_side_image_map(const linked_areas& map, map_file& file)
     file.Line();
 }
 
-using map_writer = void (*)(const linked_areas& map, map_file& file);
+using MapWriter = void (*)(const LinkedAreas& map, MapFile& file);
 
-SaveResult write_map(const linked_areas& map, const TNxStringUTF8& path, map_writer write)
+SaveResult write_map(const LinkedAreas& map, const TNxStringUTF8& path, MapWriter write)
 {
-    const auto output = output_file::Create(path, expected_size);
+    const auto output = OutputFile::Create(path, expected_size);
     if (!output) {
         show_alert_message(message_out_of_memory);
         return SaveResult::Failed;
     }
-    map_file file(output->stream());
+    MapFile file(output->stream());
     write(map, file);
     if (output->Commit())
         return SaveResult::Saved;
@@ -224,24 +224,24 @@ SaveResult write_map(const linked_areas& map, const TNxStringUTF8& path, map_wri
 
 } // namespace
 
-image_map_kinds& chosen_image_maps()
+ImageMapKinds& chosen_image_maps()
 {
-    static image_map_kinds kinds;
+    static ImageMapKinds kinds;
     return kinds;
 }
 
-SaveResult write_image_maps(canvas& document, const TNxStringUTF8& picture_name, const image_map_kinds& kinds)
+SaveResult write_image_maps(canvas& document, const TNxStringUTF8& picture_name, const ImageMapKinds& kinds)
 {
     const struct {
         bool wanted;
         const char* ending;
-        map_writer write;
+        MapWriter write;
     } maps[] = {
         {kinds.ncsa, "NCSA.map", write_ncsa_image_map},
         {kinds.cern, "CERN.map", write_cern_image_map},
         {kinds.client_side, "CS.htm", write_client_side_image_map},
     };
-    const linked_areas areas = collect_areas(document, picture_name);
+    const LinkedAreas areas = collect_areas(document, picture_name);
     for (const auto& map : maps) {
         if (!map.wanted)
             continue;

@@ -8,14 +8,14 @@ struct canvas;
 enum class SaveResult : int16_t;
 
 // Text files beside a picture that make its layers with addresses into places to click.
-struct image_map_kinds {
+struct ImageMapKinds {
     bool ncsa = false; // for servers, as the next
     bool cern = false;
     bool client_side = false; // a page
 };
 
-image_map_kinds& chosen_image_maps(); // for JPEG and GIF files; kept while the program runs
+ImageMapKinds& chosen_image_maps(); // for JPEG and GIF files; kept while the program runs
 
 // `picture_name` is that of the picture's file, whose folder is the document's. 0: written; else the user knows why
 // not.
-SaveResult write_image_maps(canvas& document, const TNxStringUTF8& picture_name, const image_map_kinds& kinds);
+SaveResult write_image_maps(canvas& document, const TNxStringUTF8& picture_name, const ImageMapKinds& kinds);

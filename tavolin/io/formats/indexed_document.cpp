@@ -41,13 +41,13 @@ std::unique_ptr<ColourHistogram>& shared_colours()
     return colours;
 }
 
-indexed_palette choose_indexed_palette(const gif_export_options& options,
-                                       const std::function<void(ColourHistogram&)>& see_picture)
+IndexedPalette choose_indexed_palette(const GifExportOptions& options,
+                                      const std::function<void(ColourHistogram&)>& see_picture)
 {
     const size_t set_size = color_set().squares.size();
     const bool use_set = options.use_colour_set && set_size > 1;
     const size_t reserved = options.transparent ? 1 : 0;
-    indexed_palette palette;
+    IndexedPalette palette;
     palette.bits = use_set                  ? std::min(int(std::bit_width(set_size + reserved - 1)), most_bits)
                    : options.use_colour_set ? most_bits
                                             : std::clamp(options.bits, 1, most_bits);
@@ -70,13 +70,13 @@ indexed_palette choose_indexed_palette(const gif_export_options& options,
 }
 
 // Pixels that are not transparent never take the place of those that are.
-indexed_rows::indexed_rows(const indexed_palette& palette, const gif_export_options& options, int width)
-    : transparent_index_(palette.transparent_index),
-      least_protected_(options.least_protected),
-      colours_(std::span(palette.colours).first(palette.colours.size() - (transparent_index_ ? 1 : 0)))
+IndexedRows::IndexedRows(const IndexedPalette& palette, const GifExportOptions& options, int width)
+    : m_transparent_index(palette.transparent_index),
+      m_least_protected(options.least_protected),
+      m_colours(std::span(palette.colours).first(palette.colours.size() - (m_transparent_index ? 1 : 0)))
 {
     if (options.dither)
-        dither_.emplace(colours_, width);
+        m_dither.emplace(m_colours, width);
 }
 
 void select_all_if_none(std::span<uint32_t> picture)
@@ -86,14 +86,14 @@ void select_all_if_none(std::span<uint32_t> picture)
             pixel &= 0xFFFFFF;
 }
 
-void indexed_rows::MapRow(std::span<const uint32_t> pixels, uint8_t* indices)
+void IndexedRows::MapRow(std::span<const uint32_t> pixels, uint8_t* indices)
 {
-    if (dither_)
-        dither_->MapRow(pixels, indices);
+    if (m_dither)
+        m_dither->MapRow(pixels, indices);
     else
-        std::ranges::transform(pixels, indices, [this](uint32_t pixel) { return colours_.IndexOf(pixel); });
-    if (transparent_index_)
+        std::ranges::transform(pixels, indices, [this](uint32_t pixel) { return m_colours.IndexOf(pixel); });
+    if (m_transparent_index)
         for (size_t i = 0; i < pixels.size(); i++)
-            if (pixels[i] >> 24 >= least_protected_)
-                indices[i] = *transparent_index_;
+            if (pixels[i] >> 24 >= m_least_protected)
+                indices[i] = *m_transparent_index;
 }

@@ -10,36 +10,36 @@
 #include <vector>
 
 class ColourHistogram;
-struct gif_export_options;
+struct GifExportOptions;
 
 // Documents in few colours, as GIF files hold them.
 
-struct indexed_palette {
+struct IndexedPalette {
     int bits = 0;
     std::vector<uint32_t> colours;            // 0x00RRGGBB, as many as the bits tell
     std::optional<uint8_t> transparent_index; // the last one
 };
 
 // `see_picture` shows the histogram all pixels; it is only asked where they matter.
-indexed_palette choose_indexed_palette(const gif_export_options& options,
-                                       const std::function<void(ColourHistogram&)>& see_picture);
+IndexedPalette choose_indexed_palette(const GifExportOptions& options,
+                                      const std::function<void(ColourHistogram&)>& see_picture);
 
 // Finds the palette's colours for the rows of one picture, from top to bottom.
-class indexed_rows
+class IndexedRows
 {
 public:
-    indexed_rows(const indexed_palette& palette, const gif_export_options& options, int width);
-    indexed_rows(const indexed_rows&) = delete;
-    indexed_rows& operator=(const indexed_rows&) = delete;
+    IndexedRows(const IndexedPalette& palette, const GifExportOptions& options, int width);
+    IndexedRows(const IndexedRows&) = delete;
+    IndexedRows& operator=(const IndexedRows&) = delete;
 
     // The top bytes of pixels are those of the selection.
     void MapRow(std::span<const uint32_t> pixels, uint8_t* indices);
 
 private:
-    const std::optional<uint8_t> transparent_index_;
-    const uint8_t least_protected_;
-    const NearestColours colours_;
-    std::optional<ColourDither> dither_;
+    const std::optional<uint8_t> m_transparent_index;
+    const uint8_t m_least_protected;
+    const NearestColours m_colours;
+    std::optional<ColourDither> m_dither;
 };
 
 // A picture in which nothing is selected counts as wholly selected: it is no clear picture.

@@ -33,7 +33,7 @@ constexpr int16_t after_presets = kFirstPreset + std::size(presets);
 class JpegDialog : public CDialogHandler
 {
 public:
-    JpegDialog(canvas& document, const jpeg_settings& start)
+    JpegDialog(canvas& document, const JpegSettings& start)
         : CDialogHandler({.dialog = dialog_id}),
           settings(start),
           maps(chosen_image_maps()),
@@ -50,8 +50,8 @@ public:
         TakeSliders();
     }
 
-    jpeg_settings settings;
-    image_map_kinds maps;
+    JpegSettings settings;
+    ImageMapKinds maps;
 
 private:
     void AddSlider(std::optional<DialogSlider>& slider, int16_t item, Fixed& value, int16_t title_item)
@@ -125,7 +125,7 @@ private:
 
 } // namespace
 
-bool jpeg_options_dialog(canvas& document, jpeg_settings& settings)
+bool jpeg_options_dialog(canvas& document, JpegSettings& settings)
 {
     JpegDialog dialog(document, settings);
     if (!dialog.RunModal())

@@ -24,9 +24,9 @@ constexpr int16_t title_saving = 443;
 constexpr int16_t title_opening = 444;
 constexpr uint32_t mask_byte = 0xFF000000;
 
-bool read_rows(jpeg_reader& reader, upright_rows& rows, uint32_t mask)
+bool read_rows(JpegReader& reader, UprightRows& rows, uint32_t mask)
 {
-    document_progress progress(title_opening, reader.height());
+    DocumentProgress progress(title_opening, reader.height());
     std::vector<uint32_t> row(size_t(reader.width()));
     for (int v = 0; v < reader.height(); v++) {
         if (!reader.ReadRow(row.data()))
@@ -38,14 +38,14 @@ bool read_rows(jpeg_reader& reader, upright_rows& rows, uint32_t mask)
     return true;
 }
 
-bool write_rows(std::ostream& stream, canvas& document, const jpeg_settings& settings)
+bool write_rows(std::ostream& stream, canvas& document, const JpegSettings& settings)
 {
     const std::vector<uint8_t> profile = profile_to_embed(document);
-    jpeg_writer writer(stream);
+    JpegWriter writer(stream);
     if (!writer.Begin(document.width, document.height, settings, document.resolution, profile))
         return false;
-    document_progress progress(title_saving, document.height);
-    shown_rows rows(document, progress);
+    DocumentProgress progress(title_saving, document.height);
+    ShownRows rows(document, progress);
     for (int v = 0; v < document.height; v++)
         if (!writer.WriteRow(rows.Row(v).data()))
             return false;
@@ -54,42 +54,42 @@ bool write_rows(std::ostream& stream, canvas& document, const jpeg_settings& set
 
 } // namespace
 
-jpeg_settings& jpeg_options()
+JpegSettings& jpeg_options()
 {
-    static jpeg_settings settings;
+    static JpegSettings settings;
     return settings;
 }
 
-std::span<const jpeg_quality> jpeg_qualities()
+std::span<const JpegQuality> jpeg_qualities()
 {
-    static constexpr jpeg_quality qualities[] = {
+    static constexpr JpegQuality qualities[] = {
         {L"JPEG Best Quality", 1.0f},    {L"JPEG Better Quality", 0.8f}, {L"JPEG Good Quality", 0.65f},
         {L"JPEG Average Quality", 0.5f}, {L"JPEG Low Quality", 0.3f},
     };
     return qualities;
 }
 
-canvas* read_jpeg_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+canvas* read_jpeg_document(std::istream& stream, const TNxStringUTF8& path, const DocumentReadOptions& options)
 {
     const auto tell = [&](const wchar_t* problem) -> canvas* {
         if (options.report)
             tell_file_problem(problem, path);
         return nullptr;
     };
-    jpeg_reader reader(stream);
+    JpegReader reader(stream);
     switch (reader.Open()) {
-    case jpeg_reader::state::sound:
+    case JpegReader::State::sound:
         break;
-    case jpeg_reader::state::damaged:
+    case JpegReader::State::damaged:
         return tell(L"JPEG Decoding Error");
-    case jpeg_reader::state::unknown_colours:
+    case JpegReader::State::unknown_colours:
         return tell(L"JPEG CMYK Not Supported");
     }
     canvas* document = nullptr;
-    upright_rows rows(reader.width(), reader.height(), reader.orientation(),
-                      [&](int row, int column, std::span<const uint32_t> pixels) {
-                          document->pixels->pb_put(row, column, int(pixels.size()), pixels.data());
-                      });
+    UprightRows rows(reader.width(), reader.height(), reader.orientation(),
+                     [&](int row, int column, std::span<const uint32_t> pixels) {
+                         document->pixels->pb_put(row, column, int(pixels.size()), pixels.data());
+                     });
     document = new_document_for_picture(rows.height(), rows.width(), path, options.report);
     if (!document)
         return nullptr;
@@ -108,9 +108,9 @@ canvas* read_jpeg_document(std::istream& stream, const TNxStringUTF8& path, cons
     return document;
 }
 
-SaveResult write_jpeg_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_jpeg_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options)
 {
-    std::optional<jpeg_settings>& chosen = save_format_of(document).jpeg;
+    std::optional<JpegSettings>& chosen = save_format_of(document).jpeg;
     if (options.ask && !chosen && feature_enabled("LegacyNavigationUI")) {
         if (!jpeg_options_dialog(document, jpeg_options()))
             return SaveResult::Cancelled;

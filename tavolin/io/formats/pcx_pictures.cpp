@@ -19,32 +19,32 @@ constexpr uint32_t colour_at(const uint8_t* bytes)
 }
 
 // A row is stored plane after plane, each with the same bits of all pixels; runs may go across planes.
-class pcx_reader : public plain_picture_reader
+class PcxReader : public PlainPictureReader
 {
 public:
-    explicit pcx_reader(std::istream& stream) : file_(stream) {}
+    explicit PcxReader(std::istream& stream) : m_file(stream) {}
 
     int16_t Open() override
     {
         std::array<uint8_t, header_size> header;
-        file_.Read(header);
+        m_file.Read(header);
         const auto side = [&](size_t at) {
             return int(little_endian<2>(&header[at + 4])) - int(little_endian<2>(&header[at])) + 1;
         };
-        width_ = side(4);
-        height_ = side(6);
-        bits_ = header[3];
-        planes_ = header[65];
-        line_bytes_ = little_endian<2>(&header[66]);
-        const bool known = bits_ == 8
-                               ? planes_ >= 1 && planes_ <= 8
-                               : (bits_ == 1 || bits_ == 2 || bits_ == 4) && planes_ >= 1 && bits_ * planes_ <= 4;
-        if (header[0] != 10 || width_ < 2 || height_ < 2 || !known || line_bytes_ * 8 < size_t(width_) * bits_)
+        m_width = side(4);
+        m_height = side(6);
+        m_bits = header[3];
+        m_planes = header[65];
+        m_line_bytes = little_endian<2>(&header[66]);
+        const bool known = m_bits == 8
+                               ? m_planes >= 1 && m_planes <= 8
+                               : (m_bits == 1 || m_bits == 2 || m_bits == 4) && m_planes >= 1 && m_bits * m_planes <= 4;
+        if (header[0] != 10 || m_width < 2 || m_height < 2 || !known || m_line_bytes * 8 < size_t(m_width) * m_bits)
             return message_not_readable;
-        resolution_ = float(little_endian<2>(&header[12]));
+        m_resolution = float(little_endian<2>(&header[12]));
         ChoosePalette(header[1], &header[16]);
-        file_.Seek(header_size);
-        row_.resize(planes_ * line_bytes_);
+        m_file.Seek(header_size);
+        m_row.resize(m_planes * m_line_bytes);
         return 0;
     }
 
@@ -54,35 +54,35 @@ public:
             return false;
         if (IsTrueColour())
             for (size_t i = 0; i < pixels.size(); i++)
-                pixels[i] = uint32_t(row_[i] << 16 | row_[line_bytes_ + i] << 8 | row_[2 * line_bytes_ + i]);
+                pixels[i] = uint32_t(m_row[i] << 16 | m_row[m_line_bytes + i] << 8 | m_row[2 * m_line_bytes + i]);
         else
             for (size_t i = 0; i < pixels.size(); i++)
-                pixels[i] = palette_[IndexAt(i)];
+                pixels[i] = m_palette[IndexAt(i)];
         return true;
     }
 
 private:
-    bool IsTrueColour() const { return bits_ == 8 && planes_ == 3; }
+    bool IsTrueColour() const { return m_bits == 8 && m_planes == 3; }
 
     void ChoosePalette(int version, const uint8_t* in_header)
     {
         constexpr int without_palette = 3, with_large_palette = 5;
-        const size_t count = bits_ == 8 ? 256 : size_t(1) << bits_ * planes_;
+        const size_t count = m_bits == 8 ? 256 : size_t(1) << m_bits * m_planes;
         for (size_t i = 0; i < count; i++)
-            palette_[i] = uint32_t(i * 255 / (count - 1)) * 0x010101;
+            m_palette[i] = uint32_t(i * 255 / (count - 1)) * 0x010101;
         if (version == without_palette) {
-            if (bits_ == 1 && planes_ == 3)
+            if (m_bits == 1 && m_planes == 3)
                 for (uint32_t i = 0; i < 8; i++)
-                    palette_[i] = (i & 4 ? 0xFF0000 : 0) | (i & 2 ? 0xFF00 : 0) | (i & 1 ? 0xFF : 0);
+                    m_palette[i] = (i & 4 ? 0xFF0000 : 0) | (i & 2 ? 0xFF00 : 0) | (i & 1 ? 0xFF : 0);
             return;
         }
         std::array<uint8_t, 1 + 3 * 256> at_end;
-        if (version == with_large_palette && bits_ == 8 && file_.size() >= header_size + at_end.size()) {
-            file_.Seek(file_.size() - at_end.size());
-            file_.Read(at_end);
+        if (version == with_large_palette && m_bits == 8 && m_file.size() >= header_size + at_end.size()) {
+            m_file.Seek(m_file.size() - at_end.size());
+            m_file.Read(at_end);
             if (at_end[0] == 12) {
                 for (size_t i = 0; i < 256; i++)
-                    palette_[i] = colour_at(&at_end[1 + 3 * i]);
+                    m_palette[i] = colour_at(&at_end[1 + 3 * i]);
                 return;
             }
         }
@@ -90,46 +90,46 @@ private:
         const size_t stored = std::min<size_t>(count, 16);
         if (!std::equal(in_header, in_header + 3 * (stored - 1), in_header + 3))
             for (size_t i = 0; i < stored; i++)
-                palette_[i] = colour_at(in_header + 3 * i);
+                m_palette[i] = colour_at(in_header + 3 * i);
     }
 
     // Further planes of 8 bits hold no colours.
     uint32_t IndexAt(size_t pixel) const
     {
-        if (bits_ == 8)
-            return row_[pixel];
-        const size_t bit = pixel * bits_;
+        if (m_bits == 8)
+            return m_row[pixel];
+        const size_t bit = pixel * m_bits;
         uint32_t index = 0;
-        for (size_t plane = planes_; plane-- > 0;)
-            index =
-                index << bits_ | (row_[plane * line_bytes_ + bit / 8] >> (8 - bits_ - bit % 8) & ((1u << bits_) - 1));
+        for (size_t plane = m_planes; plane-- > 0;)
+            index = index << m_bits |
+                    (m_row[plane * m_line_bytes + bit / 8] >> (8 - m_bits - bit % 8) & ((1u << m_bits) - 1));
         return index;
     }
 
     bool Unpack()
     {
-        for (size_t i = 0; i < row_.size();) {
-            int value = file_.Next();
+        for (size_t i = 0; i < m_row.size();) {
+            int value = m_file.Next();
             size_t count = 1;
             if (value >= run_mark) {
                 count = size_t(value & most_in_run);
-                value = file_.Next();
+                value = m_file.Next();
             }
-            if (value == file_bytes::at_end)
+            if (value == FileBytes::at_end)
                 return false;
-            count = std::min(count, row_.size() - i);
-            std::fill_n(&row_[i], count, uint8_t(value));
+            count = std::min(count, m_row.size() - i);
+            std::fill_n(&m_row[i], count, uint8_t(value));
             i += count;
         }
         return true;
     }
 
-    file_bytes file_;
-    size_t bits_ = 0; // of a pixel in each plane
-    size_t planes_ = 0;
-    size_t line_bytes_ = 0; // of a plane's row
-    std::array<uint32_t, 256> palette_ = {};
-    std::vector<uint8_t> row_;
+    FileBytes m_file;
+    size_t m_bits = 0; // of a pixel in each plane
+    size_t m_planes = 0;
+    size_t m_line_bytes = 0; // of a plane's row
+    std::array<uint32_t, 256> m_palette = {};
+    std::vector<uint8_t> m_row;
 };
 
 constexpr size_t stored_width(size_t width)
@@ -137,7 +137,7 @@ constexpr size_t stored_width(size_t width)
     return (width + 1) & ~size_t(1);
 }
 
-std::string make_header(const plain_picture_form& form)
+std::string make_header(const PlainPictureForm& form)
 {
     const auto resolution = uint32_t(std::lround(form.resolution));
     std::string bytes = {10, 5, 1, 8}; // maker, version, packed in runs, bits of a plane
@@ -156,7 +156,7 @@ std::string make_header(const plain_picture_form& form)
     return bytes;
 }
 
-void append_row(std::span<const uint32_t> pixels, const plain_picture_form&, std::string& bytes)
+void append_row(std::span<const uint32_t> pixels, const PlainPictureForm&, std::string& bytes)
 {
     std::vector<uint8_t> planes;
     planes.reserve(3 * stored_width(pixels.size()));
@@ -184,9 +184,9 @@ void append_row(std::span<const uint32_t> pixels, const plain_picture_form&, std
 
 } // namespace
 
-std::unique_ptr<plain_picture_reader> read_pcx_picture(std::istream& stream)
+std::unique_ptr<PlainPictureReader> read_pcx_picture(std::istream& stream)
 {
-    return std::make_unique<pcx_reader>(stream);
+    return std::make_unique<PcxReader>(stream);
 }
 
-const plain_picture_format pcx_format = {make_header, append_row, false};
+const PlainPictureFormat pcx_format = {make_header, append_row, false};

@@ -41,7 +41,7 @@ using OwnedPicture = std::unique_ptr<Picture*, FreePicture>;
 // The commands, behind their frame; null when there are none.
 OwnedPicture load_picture(std::istream& stream)
 {
-    file_bytes file(stream);
+    FileBytes file(stream);
     if (file.size() <= unused_header + sizeof(Picture))
         return nullptr;
     OwnedPicture picture(reinterpret_cast<PicHandle>(NewHandle(int64_t(file.size() - unused_header))));
@@ -57,16 +57,16 @@ OwnedPicture load_picture(std::istream& stream)
     return picture;
 }
 
-struct picture_size {
+struct PictureSize {
     int height = 0;
     int width = 0;
     float resolution = whole_inch;
 };
 
 // An extended header tells the size in pixels; else the frame does.
-picture_size size_of(PicHandle picture)
+PictureSize size_of(PicHandle picture)
 {
-    picture_size size;
+    PictureSize size;
     const auto length = size_t(GetHandleSize(plain_handle(picture)));
     PictureReader reader(std::span(*plain_handle(picture), length).subspan(sizeof(Picture)));
     Rect area = (*picture)->picFrame;
@@ -84,61 +84,61 @@ picture_size size_of(PicHandle picture)
 }
 
 // A port over some rows of the picture.
-class band_port
+class BandPort
 {
 public:
-    band_port(uint32_t* pixels, int first_row, int rows, int width)
+    BandPort(uint32_t* pixels, int first_row, int rows, int width)
     {
-        GetPort(&previous_);
-        map_.baseAddr = reinterpret_cast<Ptr>(pixels);
-        map_.rowBytes = width * 4;
-        map_.bounds = {int16_t(first_row), 0, int16_t(first_row + rows), int16_t(width)};
-        map_.pixelSize = 32;
-        map_.cmpCount = 4;
-        map_.cmpSize = 8;
-        OpenCPort(&port_);
-        SetPortPix(&map_handle_);
-        port_.portRect = map_.bounds;
+        GetPort(&m_previous);
+        m_map.baseAddr = reinterpret_cast<Ptr>(pixels);
+        m_map.rowBytes = width * 4;
+        m_map.bounds = {int16_t(first_row), 0, int16_t(first_row + rows), int16_t(width)};
+        m_map.pixelSize = 32;
+        m_map.cmpCount = 4;
+        m_map.cmpSize = 8;
+        OpenCPort(&m_port);
+        SetPortPix(&m_map_handle);
+        m_port.portRect = m_map.bounds;
     }
-    ~band_port()
+    ~BandPort()
     {
-        CloseCPort(&port_);
-        MacSetPort(previous_);
+        CloseCPort(&m_port);
+        MacSetPort(m_previous);
     }
-    band_port(const band_port&) = delete;
-    band_port& operator=(const band_port&) = delete;
+    BandPort(const BandPort&) = delete;
+    BandPort& operator=(const BandPort&) = delete;
 
 private:
-    GrafPort* previous_ = nullptr;
-    GrafPort port_ = {};
-    PixMap map_ = {};
-    PixMap* map_handle_ = &map_;
+    GrafPort* m_previous = nullptr;
+    GrafPort m_port = {};
+    PixMap m_map = {};
+    PixMap* m_map_handle = &m_map;
 };
 
-enum class played { opaque, with_alpha, stopped }; // alpha: there are values in the top bytes
+enum class Played { opaque, with_alpha, stopped }; // alpha: there are values in the top bytes
 
-played play_picture(PicHandle picture, canvas& document)
+Played play_picture(PicHandle picture, canvas& document)
 {
     constexpr int pixels_at_once = 1 << 24;
     const int rows_at_once = std::clamp(pixels_at_once / document.width, 1, int(document.height));
     const Rect whole = document.Whole();
-    document_progress progress(title_opening, (document.height + rows_at_once - 1) / rows_at_once);
+    DocumentProgress progress(title_opening, (document.height + rows_at_once - 1) / rows_at_once);
     std::vector<uint32_t> pixels(size_t(rows_at_once) * size_t(document.width));
     bool has_alpha = false;
     for (int first = 0; first < document.height; first += rows_at_once) {
         const int rows = std::min(rows_at_once, document.height - first);
         std::ranges::fill(pixels, white);
         {
-            const band_port port(pixels.data(), first, rows, document.width);
+            const BandPort port(pixels.data(), first, rows, document.width);
             DrawPicture(picture, &whole);
         }
         for (int i = 0; i < rows; i++)
             document.pixels->pb_put(first + i, 0, document.width, &pixels[size_t(i) * size_t(document.width)]);
         has_alpha = has_alpha || std::ranges::any_of(pixels, [](uint32_t pixel) { return pixel & mask_byte; });
         if (!progress.AdvanceUnlessStopped())
-            return played::stopped;
+            return Played::stopped;
     }
-    return has_alpha ? played::with_alpha : played::opaque;
+    return has_alpha ? Played::with_alpha : Played::opaque;
 }
 
 bool move_top_bytes_to_channel(canvas& document)
@@ -158,37 +158,37 @@ bool move_top_bytes_to_channel(canvas& document)
 
 // --- Writing
 
-class pict_writer
+class PictWriter
 {
 public:
-    pict_writer(canvas& document, const mask_channel* alpha)
-        : height_(document.height),
-          width_(document.width),
-          resolution_(document.resolution > 0 ? document.resolution : whole_inch),
-          components_(alpha ? 4 : 3)
+    PictWriter(canvas& document, const mask_channel* alpha)
+        : m_height(document.height),
+          m_width(document.width),
+          m_resolution(document.resolution > 0 ? document.resolution : whole_inch),
+          m_components(alpha ? 4 : 3)
     {
     }
 
-    int rows_of_band() const { return std::min(height_, bytes_of_band / (4 * width_)); }
+    int rows_of_band() const { return std::min(m_height, bytes_of_band / (4 * m_width)); }
 
     void PutHeader(PictureWriter& out) const
     {
         const auto at_whole_inch = [this](int pixels) {
-            return int16_t(std::min(std::lround(pixels * whole_inch / resolution_), 32767l));
+            return int16_t(std::min(std::lround(pixels * whole_inch / m_resolution), 32767l));
         };
         out.Word(0); // the file's length, when it is known
-        out.Put({0, 0, at_whole_inch(height_), at_whole_inch(width_)});
+        out.Put({0, 0, at_whole_inch(m_height), at_whole_inch(m_width)});
         out.Word(kVersionCommand);
         out.Word(0x02FF);
         out.Word(kHeaderCommand);
         out.Word(-2);
         out.Word(0);
         PutResolution(out);
-        out.Put(Rows(0, height_));
+        out.Put(Rows(0, m_height));
         out.Long(0);
         out.Word(kClipCommand);
         out.Word(10); // bytes of the region: a rectangle
-        out.Put(Rows(0, height_));
+        out.Put(Rows(0, m_height));
     }
 
     void PutBandHeader(PictureWriter& out, int first, int rows) const
@@ -196,13 +196,13 @@ public:
         constexpr int direct_pixels = 16, packed_by_component = 4;
         out.Word(kDirectRectCommand);
         out.Long(0xFF);
-        out.Word(4 * width_ | 0x8000);
+        out.Word(4 * m_width | 0x8000);
         out.Put(Rows(0, rows));
         out.Word(0);
         out.Word(packed_by_component);
         out.Long(0);
         PutResolution(out);
-        for (const int word : {direct_pixels, 32, components_, 8})
+        for (const int word : {direct_pixels, 32, m_components, 8})
             out.Word(word);
         for (int i = 0; i < 3; i++)
             out.Long(0);
@@ -220,34 +220,34 @@ public:
                 out.Long(pixel);
             return;
         }
-        for (int shift = 8 * (components_ - 1); shift >= 0; shift -= 8)
+        for (int shift = 8 * (m_components - 1); shift >= 0; shift -= 8)
             for (const uint32_t pixel : pixels)
                 bytes.push_back(uint8_t(pixel >> shift));
-        out.PackedRow(bytes, 4 * width_);
+        out.PackedRow(bytes, 4 * m_width);
     }
 
 private:
-    Rect Rows(int first, int count) const { return {int16_t(first), 0, int16_t(first + count), int16_t(width_)}; }
+    Rect Rows(int first, int count) const { return {int16_t(first), 0, int16_t(first + count), int16_t(m_width)}; }
 
     void PutResolution(PictureWriter& out) const
     {
-        const auto fixed = nearest_fixed(resolution_);
+        const auto fixed = nearest_fixed(m_resolution);
         out.Long(fixed);
         out.Long(fixed);
     }
 
-    const int height_;
-    const int width_;
-    const float resolution_;
-    const int components_;
+    const int m_height;
+    const int m_width;
+    const float m_resolution;
+    const int m_components;
 };
 
 } // namespace
 
-canvas* read_pict_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+canvas* read_pict_document(std::istream& stream, const TNxStringUTF8& path, const DocumentReadOptions& options)
 {
     const OwnedPicture picture = load_picture(stream);
-    const picture_size size = picture ? size_of(picture.get()) : picture_size();
+    const PictureSize size = picture ? size_of(picture.get()) : PictureSize();
     if (size.height <= 1 || size.width <= 1) {
         if (options.report)
             tell_file_problem(L"File could not be opened", path);
@@ -256,9 +256,9 @@ canvas* read_pict_document(std::istream& stream, const TNxStringUTF8& path, cons
     canvas* const document = new_document_for_picture(size.height, size.width, path, options.report);
     if (!document)
         return nullptr;
-    const played result = play_picture(picture.get(), *document);
-    if (result == played::stopped || (result == played::with_alpha && !move_top_bytes_to_channel(*document))) {
-        if (result != played::stopped)
+    const Played result = play_picture(picture.get(), *document);
+    if (result == Played::stopped || (result == Played::with_alpha && !move_top_bytes_to_channel(*document))) {
+        if (result != Played::stopped)
             show_alert_message(message_out_of_memory);
         release_cruiser(document);
         return nullptr;
@@ -267,14 +267,14 @@ canvas* read_pict_document(std::istream& stream, const TNxStringUTF8& path, cons
     return document;
 }
 
-SaveResult write_pict_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_pict_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options)
 {
     if (document.width > widest) {
         tell_file_problem(L"PICT Too Wide", options.own_name);
         return SaveResult::Failed;
     }
     const mask_channel* const alpha = first_alpha_channel(document);
-    const pict_writer writer(document, alpha);
+    const PictWriter writer(document, alpha);
     PictureWriter out;
     const auto flush = [&] {
         if (out.Bytes().size() % 2 != 0) // commands start at even places
@@ -286,8 +286,8 @@ SaveResult write_pict_document(std::ostream& stream, canvas& document, const doc
     const std::streamoff start = stream.tellp();
     stream.write(unused.data(), std::streamsize(unused.size()));
     writer.PutHeader(out);
-    document_progress progress(title_saving, document.height);
-    shown_rows rows(document, progress, alpha);
+    DocumentProgress progress(title_saving, document.height);
+    ShownRows rows(document, progress, alpha);
     for (int first = 0; first < document.height && stream; first += writer.rows_of_band()) {
         const int count = std::min(writer.rows_of_band(), document.height - first);
         writer.PutBandHeader(out, first, count);

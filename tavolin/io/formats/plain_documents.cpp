@@ -21,9 +21,9 @@ namespace
 
 constexpr uint32_t mask_byte = 0xFF000000;
 
-bool read_rows(plain_picture_reader& reader, canvas& document, uint32_t mask, int16_t title)
+bool read_rows(PlainPictureReader& reader, canvas& document, uint32_t mask, int16_t title)
 {
-    document_progress progress(title, reader.height());
+    DocumentProgress progress(title, reader.height());
     std::vector<uint32_t> row(size_t(reader.width()));
     for (int stored = 0; stored < reader.height(); stored++) {
         if (!reader.ReadRow(row))
@@ -36,8 +36,8 @@ bool read_rows(plain_picture_reader& reader, canvas& document, uint32_t mask, in
     return true;
 }
 
-canvas* read_plain_document(std::unique_ptr<plain_picture_reader> reader, const TNxStringUTF8& path,
-                            const document_read_options& options, int16_t title)
+canvas* read_plain_document(std::unique_ptr<PlainPictureReader> reader, const TNxStringUTF8& path,
+                            const DocumentReadOptions& options, int16_t title)
 {
     if (const int16_t problem = reader->Open()) {
         if (options.report)
@@ -59,18 +59,18 @@ canvas* read_plain_document(std::unique_ptr<plain_picture_reader> reader, const 
     return nullptr;
 }
 
-SaveResult write_plain_document(std::ostream& stream, canvas& document, const plain_picture_format& format,
-                                int16_t title, const mask_channel* alpha = nullptr, const TNxStringUTF8& name = {})
+SaveResult write_plain_document(std::ostream& stream, canvas& document, const PlainPictureFormat& format, int16_t title,
+                                const mask_channel* alpha = nullptr, const TNxStringUTF8& name = {})
 {
-    plain_picture_form form;
+    PlainPictureForm form;
     form.width = document.width;
     form.height = document.height;
     form.resolution = document.resolution;
     form.with_alpha = alpha;
     form.name = utf8_to_code_page(name.GetUTF8());
     std::string bytes = format.header(form);
-    document_progress progress(title, document.height);
-    shown_rows rows(document, progress, alpha);
+    DocumentProgress progress(title, document.height);
+    ShownRows rows(document, progress, alpha);
     for (int i = 0; i < document.height && stream; i++) {
         format.append_row(rows.Row(format.bottom_up ? document.height - 1 - i : i), form, bytes);
         stream.write(bytes.data(), std::streamsize(bytes.size()));
@@ -84,32 +84,32 @@ SaveResult write_plain_document(std::ostream& stream, canvas& document, const pl
 
 } // namespace
 
-canvas* read_bmp_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+canvas* read_bmp_document(std::istream& stream, const TNxStringUTF8& path, const DocumentReadOptions& options)
 {
     return read_plain_document(read_bmp_picture(stream), path, options, 113);
 }
 
-canvas* read_pcx_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+canvas* read_pcx_document(std::istream& stream, const TNxStringUTF8& path, const DocumentReadOptions& options)
 {
     return read_plain_document(read_pcx_picture(stream), path, options, 114);
 }
 
-canvas* read_targa_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+canvas* read_targa_document(std::istream& stream, const TNxStringUTF8& path, const DocumentReadOptions& options)
 {
     return read_plain_document(read_targa_picture(stream), path, options, 115);
 }
 
-SaveResult write_bmp_document(std::ostream& stream, canvas& document, const document_write_options&)
+SaveResult write_bmp_document(std::ostream& stream, canvas& document, const DocumentWriteOptions&)
 {
     return write_plain_document(stream, document, bmp_format, 136);
 }
 
-SaveResult write_pcx_document(std::ostream& stream, canvas& document, const document_write_options&)
+SaveResult write_pcx_document(std::ostream& stream, canvas& document, const DocumentWriteOptions&)
 {
     return write_plain_document(stream, document, pcx_format, 137);
 }
 
-SaveResult write_targa_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_targa_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options)
 {
     const mask_channel* const alpha = options.keep_alpha ? first_alpha_channel(document) : nullptr;
     return write_plain_document(stream, document, targa_format, 138, alpha, options.own_name);

@@ -70,147 +70,147 @@ uint32_t on_white(png_color colour, int alpha)
 
 // --- Reading
 
-png_reader::~png_reader()
+PngReader::~PngReader()
 {
-    png_destroy_read_struct(&png_, &info_, nullptr);
+    png_destroy_read_struct(&m_png, &m_info, nullptr);
 }
 
-bool png_reader::Open()
+bool PngReader::Open()
 {
     png_byte signature[signature_size];
-    if (!stream_.read(reinterpret_cast<char*>(signature), signature_size) ||
+    if (!m_stream.read(reinterpret_cast<char*>(signature), signature_size) ||
         png_sig_cmp(signature, 0, signature_size) != 0)
         return false;
-    png_ = png_create_read_struct_2(PNG_LIBPNG_VER_STRING, nullptr, leave, ignore, nullptr, get_memory, free_memory);
-    info_ = png_ ? png_create_info_struct(png_) : nullptr;
-    if (!info_ || !ReadHeader())
+    m_png = png_create_read_struct_2(PNG_LIBPNG_VER_STRING, nullptr, leave, ignore, nullptr, get_memory, free_memory);
+    m_info = m_png ? png_create_info_struct(m_png) : nullptr;
+    if (!m_info || !ReadHeader())
         return false;
-    if (std::max(width_, height_) <= max_picture_side)
-        row_.resize(png_get_rowbytes(png_, info_));
+    if (std::max(m_width, m_height) <= max_picture_side)
+        m_row.resize(png_get_rowbytes(m_png, m_info));
     return true;
 }
 
-bool png_reader::ReadHeader()
+bool PngReader::ReadHeader()
 {
-    return run_guarded(png_jmpbuf(png_), [this] {
-        png_set_read_fn(png_, &stream_, read_bytes);
-        png_set_sig_bytes(png_, signature_size);
-        png_read_info(png_, info_);
-        width_ = int(png_get_image_width(png_, info_));
-        height_ = int(png_get_image_height(png_, info_));
-        if (std::max(width_, height_) > max_picture_side)
+    return run_guarded(png_jmpbuf(m_png), [this] {
+        png_set_read_fn(m_png, &m_stream, read_bytes);
+        png_set_sig_bytes(m_png, signature_size);
+        png_read_info(m_png, m_info);
+        m_width = int(png_get_image_width(m_png, m_info));
+        m_height = int(png_get_image_height(m_png, m_info));
+        if (std::max(m_width, m_height) > max_picture_side)
             return; // before the library makes room for rows
         ChooseSamples();
-        png_read_update_info(png_, info_);
+        png_read_update_info(m_png, m_info);
     });
 }
 
 // Everything but palettes comes with eight bits a sample.
-void png_reader::ChooseSamples()
+void PngReader::ChooseSamples()
 {
-    const bool has_clear_colour = png_get_valid(png_, info_, PNG_INFO_tRNS);
-    switch (png_get_color_type(png_, info_)) {
+    const bool has_clear_colour = png_get_valid(m_png, m_info, PNG_INFO_tRNS);
+    switch (png_get_color_type(m_png, m_info)) {
     case PNG_COLOR_TYPE_PALETTE:
-        samples_ = samples::palette;
+        m_samples = Samples::palette;
         ReadPalette();
-        png_set_packing(png_);
+        png_set_packing(m_png);
         return;
     case PNG_COLOR_TYPE_GRAY:
-        samples_ = has_clear_colour ? samples::grey_with_alpha : samples::grey;
-        png_set_expand_gray_1_2_4_to_8(png_);
+        m_samples = has_clear_colour ? Samples::grey_with_alpha : Samples::grey;
+        png_set_expand_gray_1_2_4_to_8(m_png);
         if (has_clear_colour)
-            png_set_tRNS_to_alpha(png_); // compares the samples as the file has them
+            png_set_tRNS_to_alpha(m_png); // compares the samples as the file has them
         break;
     case PNG_COLOR_TYPE_GRAY_ALPHA:
-        samples_ = samples::grey_with_alpha;
+        m_samples = Samples::grey_with_alpha;
         break;
     case PNG_COLOR_TYPE_RGB:
-        samples_ = samples::colour;
+        m_samples = Samples::colour;
         break;
     default:
-        samples_ = samples::colour_with_alpha;
+        m_samples = Samples::colour_with_alpha;
     }
-    png_set_strip_16(png_);
-    transparency_ = samples_ == samples::grey_with_alpha || samples_ == samples::colour_with_alpha;
+    png_set_strip_16(m_png);
+    m_transparency = m_samples == Samples::grey_with_alpha || m_samples == Samples::colour_with_alpha;
 }
 
-void png_reader::ReadPalette()
+void PngReader::ReadPalette()
 {
     png_colorp colours = nullptr;
     png_bytep alphas = nullptr;
     int count = 0, alpha_count = 0;
-    png_get_PLTE(png_, info_, &colours, &count);
-    png_get_tRNS(png_, info_, &alphas, &alpha_count, nullptr);
-    palette_.assign(256, 0);
+    png_get_PLTE(m_png, m_info, &colours, &count);
+    png_get_tRNS(m_png, m_info, &alphas, &alpha_count, nullptr);
+    m_palette.assign(256, 0);
     for (int i = 0; i < count && i < 256; i++)
-        palette_[size_t(i)] = i < alpha_count
-                                  ? on_white(colours[i], alphas[i])
-                                  : uint32_t(colours[i].red << 16 | colours[i].green << 8 | colours[i].blue);
+        m_palette[size_t(i)] = i < alpha_count
+                                   ? on_white(colours[i], alphas[i])
+                                   : uint32_t(colours[i].red << 16 | colours[i].green << 8 | colours[i].blue);
 }
 
-float png_reader::resolution() const
+float PngReader::resolution() const
 {
-    const uint32_t per_metre = png_get_x_pixels_per_meter(png_, info_);
+    const uint32_t per_metre = png_get_x_pixels_per_meter(m_png, m_info);
     return float(per_metre * metres_per_inch);
 }
 
-std::vector<uint8_t> png_reader::profile() const
+std::vector<uint8_t> PngReader::profile() const
 {
     png_charp name = nullptr;
     png_bytep bytes = nullptr;
     int compression = 0;
     png_uint_32 size = 0;
-    if (!png_get_iCCP(png_, info_, &name, &compression, &bytes, &size))
+    if (!png_get_iCCP(m_png, m_info, &name, &compression, &bytes, &size))
         return {};
     return {bytes, bytes + size};
 }
 
-std::vector<png_reader::pass> png_reader::passes() const
+std::vector<PngReader::Pass> PngReader::passes() const
 {
-    if (png_get_interlace_type(png_, info_) == PNG_INTERLACE_NONE)
-        return {{0, 1, 0, 1, height_, width_}};
-    std::vector<pass> passes;
+    if (png_get_interlace_type(m_png, m_info) == PNG_INTERLACE_NONE)
+        return {{0, 1, 0, 1, m_height, m_width}};
+    std::vector<Pass> passes;
     for (int number = 0; number < PNG_INTERLACE_ADAM7_PASSES; number++) {
-        const pass next = {int(PNG_PASS_START_ROW(number)),     1 << PNG_PASS_ROW_SHIFT(number),
-                           int(PNG_PASS_START_COL(number)),     1 << PNG_PASS_COL_SHIFT(number),
-                           int(PNG_PASS_ROWS(height_, number)), int(PNG_PASS_COLS(width_, number))};
+        const Pass next = {int(PNG_PASS_START_ROW(number)),      1 << PNG_PASS_ROW_SHIFT(number),
+                           int(PNG_PASS_START_COL(number)),      1 << PNG_PASS_COL_SHIFT(number),
+                           int(PNG_PASS_ROWS(m_height, number)), int(PNG_PASS_COLS(m_width, number))};
         if (next.rows > 0 && next.columns > 0)
             passes.push_back(next);
     }
     return passes;
 }
 
-bool png_reader::ReadRow(int columns, uint32_t* pixels)
+bool PngReader::ReadRow(int columns, uint32_t* pixels)
 {
-    if (!run_guarded(png_jmpbuf(png_), [this] { png_read_row(png_, row_.data(), nullptr); }))
+    if (!run_guarded(png_jmpbuf(m_png), [this] { png_read_row(m_png, m_row.data(), nullptr); }))
         return false;
     ToPixels(columns, pixels);
     return true;
 }
 
-void png_reader::ToPixels(int columns, uint32_t* pixels) const
+void PngReader::ToPixels(int columns, uint32_t* pixels) const
 {
-    const uint8_t* bytes = row_.data();
-    switch (samples_) {
-    case samples::palette:
+    const uint8_t* bytes = m_row.data();
+    switch (m_samples) {
+    case Samples::palette:
         for (int i = 0; i < columns; i++)
-            pixels[i] = palette_[bytes[i]];
+            pixels[i] = m_palette[bytes[i]];
         break;
-    case samples::grey:
+    case Samples::grey:
         for (int i = 0; i < columns; i++)
             pixels[i] = bytes[i] * 0x010101u;
         break;
-    case samples::grey_with_alpha:
+    case Samples::grey_with_alpha:
         for (int i = 0; i < columns; i++) {
             const uint32_t alpha = bytes[2 * i + 1];
             pixels[i] = alpha ? (255 - alpha) << 24 | bytes[2 * i] * 0x010101u : clear;
         }
         break;
-    case samples::colour:
+    case Samples::colour:
         for (int i = 0; i < columns; i++)
             pixels[i] = 0xFF000000 | uint32_t(bytes[3 * i] << 16 | bytes[3 * i + 1] << 8 | bytes[3 * i + 2]);
         break;
-    case samples::colour_with_alpha:
+    case Samples::colour_with_alpha:
         for (int i = 0; i < columns; i++)
             pixels[i] = uint32_t(255 - bytes[4 * i + 3]) << 24 |
                         uint32_t(bytes[4 * i] << 16 | bytes[4 * i + 1] << 8 | bytes[4 * i + 2]);
@@ -220,37 +220,37 @@ void png_reader::ToPixels(int columns, uint32_t* pixels) const
 
 // --- Writing
 
-png_writer::~png_writer()
+PngWriter::~PngWriter()
 {
-    png_destroy_write_struct(&png_, &info_);
+    png_destroy_write_struct(&m_png, &m_info);
 }
 
-bool png_writer::Begin(int width, int height, float resolution, std::span<const uint8_t> profile,
-                       const std::string& profile_name)
+bool PngWriter::Begin(int width, int height, float resolution, std::span<const uint8_t> profile,
+                      const std::string& profile_name)
 {
-    png_ = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, leave, ignore);
-    info_ = png_ ? png_create_info_struct(png_) : nullptr;
-    return info_ && run_guarded(png_jmpbuf(png_), [&] {
-               png_set_write_fn(png_, &stream_, write_bytes, flush);
-               png_set_IHDR(png_, info_, png_uint_32(width), png_uint_32(height), 8, PNG_COLOR_TYPE_RGB_ALPHA,
+    m_png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, leave, ignore);
+    m_info = m_png ? png_create_info_struct(m_png) : nullptr;
+    return m_info && run_guarded(png_jmpbuf(m_png), [&] {
+               png_set_write_fn(m_png, &m_stream, write_bytes, flush);
+               png_set_IHDR(m_png, m_info, png_uint_32(width), png_uint_32(height), 8, PNG_COLOR_TYPE_RGB_ALPHA,
                             PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
                const auto per_metre = png_uint_32(std::lround(double(resolution) / metres_per_inch));
-               png_set_pHYs(png_, info_, per_metre, per_metre, PNG_RESOLUTION_METER);
+               png_set_pHYs(m_png, m_info, per_metre, per_metre, PNG_RESOLUTION_METER);
                if (!profile.empty())
-                   png_set_iCCP(png_, info_, profile_name.c_str(), PNG_COMPRESSION_TYPE_BASE, profile.data(),
+                   png_set_iCCP(m_png, m_info, profile_name.c_str(), PNG_COMPRESSION_TYPE_BASE, profile.data(),
                                 png_uint_32(profile.size()));
-               png_write_info(png_, info_);
-               png_set_bgr(png_);
-               png_set_invert_alpha(png_);
+               png_write_info(m_png, m_info);
+               png_set_bgr(m_png);
+               png_set_invert_alpha(m_png);
            });
 }
 
-bool png_writer::WriteRow(uint32_t* pixels)
+bool PngWriter::WriteRow(uint32_t* pixels)
 {
-    return run_guarded(png_jmpbuf(png_), [&] { png_write_row(png_, reinterpret_cast<png_bytep>(pixels)); });
+    return run_guarded(png_jmpbuf(m_png), [&] { png_write_row(m_png, reinterpret_cast<png_bytep>(pixels)); });
 }
 
-bool png_writer::Finish()
+bool PngWriter::Finish()
 {
-    return run_guarded(png_jmpbuf(png_), [this] { png_write_end(png_, info_); }) && stream_.flush();
+    return run_guarded(png_jmpbuf(m_png), [this] { png_write_end(m_png, m_info); }) && m_stream.flush();
 }

@@ -11,58 +11,58 @@ struct png_info_def;
 
 // PNG files, row by row. Damaged data never ends more than the reading.
 
-class png_reader
+class PngReader
 {
 public:
-    explicit png_reader(std::istream& stream) : stream_(stream) {}
-    ~png_reader();
-    png_reader(const png_reader&) = delete;
+    explicit PngReader(std::istream& stream) : m_stream(stream) {}
+    ~PngReader();
+    PngReader(const PngReader&) = delete;
 
     // False: no PNG file, or damaged from the start. Of pictures that are too large for a document only the size is
     // read.
     bool Open();
 
-    int width() const { return width_; }
-    int height() const { return height_; }
-    bool has_transparency() const { return transparency_; } // more than that of single colours of a palette
-    float resolution() const;                               // pixels per inch; 0: the file has none
+    int width() const { return m_width; }
+    int height() const { return m_height; }
+    bool has_transparency() const { return m_transparency; } // more than that of single colours of a palette
+    float resolution() const;                                // pixels per inch; 0: the file has none
     std::vector<uint8_t> profile() const;
 
     // Interlaced files come in seven passes, each of which holds some pixels of some rows.
-    struct pass {
+    struct Pass {
         int first_row, row_step, first_column, column_step;
         int rows, columns;
     };
-    std::vector<pass> passes() const;
+    std::vector<Pass> passes() const;
 
     // The pixels of the next row, 0xTTRRGGBB. False: damaged.
     bool ReadRow(int columns, uint32_t* pixels);
 
 private:
-    enum class samples { palette, grey, grey_with_alpha, colour, colour_with_alpha };
+    enum class Samples { palette, grey, grey_with_alpha, colour, colour_with_alpha };
 
     bool ReadHeader();
     void ChooseSamples();
     void ReadPalette();
     void ToPixels(int columns, uint32_t* pixels) const;
 
-    std::istream& stream_;
-    png_struct_def* png_ = nullptr;
-    png_info_def* info_ = nullptr;
-    int width_ = 0;
-    int height_ = 0;
-    bool transparency_ = false;
-    samples samples_ = samples::colour;
-    std::vector<uint32_t> palette_;
-    std::vector<uint8_t> row_;
+    std::istream& m_stream;
+    png_struct_def* m_png = nullptr;
+    png_info_def* m_info = nullptr;
+    int m_width = 0;
+    int m_height = 0;
+    bool m_transparency = false;
+    Samples m_samples = Samples::colour;
+    std::vector<uint32_t> m_palette;
+    std::vector<uint8_t> m_row;
 };
 
-class png_writer
+class PngWriter
 {
 public:
-    explicit png_writer(std::ostream& stream) : stream_(stream) {}
-    ~png_writer();
-    png_writer(const png_writer&) = delete;
+    explicit PngWriter(std::ostream& stream) : m_stream(stream) {}
+    ~PngWriter();
+    PngWriter(const PngWriter&) = delete;
 
     // `profile_name`: 1 to 79 characters of Latin-1.
     bool Begin(int width, int height, float resolution, std::span<const uint8_t> profile,
@@ -71,7 +71,7 @@ public:
     bool Finish();
 
 private:
-    std::ostream& stream_;
-    png_struct_def* png_ = nullptr;
-    png_info_def* info_ = nullptr;
+    std::ostream& m_stream;
+    png_struct_def* m_png = nullptr;
+    png_info_def* m_info = nullptr;
 };

@@ -22,14 +22,14 @@ constexpr float default_resolution = 72;
 constexpr uint8_t opaque = 0;
 
 // False: the file is damaged. Rows that it lacks stay as they are.
-bool read_rows(png_reader& reader, picture& target)
+bool read_rows(PngReader& reader, picture& target)
 {
-    const std::vector<png_reader::pass> passes = reader.passes();
-    document_progress progress(title_opening, int64_t(reader.height()) * int64_t(passes.size()), progress_titles);
+    const std::vector<PngReader::Pass> passes = reader.passes();
+    DocumentProgress progress(title_opening, int64_t(reader.height()) * int64_t(passes.size()), progress_titles);
     const int top = -target.origin_v, left = -target.origin_h;
     std::vector<uint32_t> row(size_t(reader.width()));
     std::vector<uint32_t> part(row.size());
-    for (const png_reader::pass& pass : passes)
+    for (const PngReader::Pass& pass : passes)
         for (int i = 0; i < pass.rows; i++) {
             if (!reader.ReadRow(pass.columns, part.data()))
                 return false;
@@ -49,9 +49,9 @@ bool read_rows(png_reader& reader, picture& target)
 
 } // namespace
 
-canvas* read_png_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+canvas* read_png_document(std::istream& stream, const TNxStringUTF8& path, const DocumentReadOptions& options)
 {
-    png_reader reader(stream);
+    PngReader reader(stream);
     if (!reader.Open()) {
         if (options.report)
             tell_file_problem(L"File could not be opened", path);
@@ -76,13 +76,13 @@ canvas* read_png_document(std::istream& stream, const TNxStringUTF8& path, const
     return document;
 }
 
-SaveResult write_png_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_png_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options)
 {
     const bool keep_transparency = options.keep_alpha && document.flags & cruiser_flag::hidden;
     const std::string profile_name =
         TNxStringUTF8(StringTable::Instance().Lookup(L"Color Management", L"PNG Chunk Name")).GetUTF8();
-    document_progress progress(title_saving, document.height, progress_titles);
-    png_writer writer(stream);
+    DocumentProgress progress(title_saving, document.height, progress_titles);
+    PngWriter writer(stream);
     bool written =
         writer.Begin(document.width, document.height, document.resolution, profile_to_embed(document), profile_name);
     std::vector<uint32_t> row(size_t(document.width));

@@ -6,20 +6,20 @@
 
 #include "riplib/picture_database.h"
 
-shown_rows::shown_rows(canvas& document, document_progress& progress, const mask_channel* alpha)
-    : document_(document), alpha_(alpha), progress_(progress), row_(size_t(document.width))
+ShownRows::ShownRows(canvas& document, DocumentProgress& progress, const mask_channel* alpha)
+    : m_document(document), m_alpha(alpha), m_progress(progress), m_row(size_t(document.width))
 {
     reset_impasto_row_cache();
 }
 
-std::span<uint32_t> shown_rows::Row(int v)
+std::span<uint32_t> ShownRows::Row(int v)
 {
     constexpr int top_byte = 3;
-    composite_row(&document_, v, 0, document_.width, row_.data());
-    if (alpha_)
-        alpha_->database->pb_get_mask(v, 0, document_.width, row_.data(), top_byte, alpha_->view_masked);
-    progress_.Advance();
-    return row_;
+    composite_row(&m_document, v, 0, m_document.width, m_row.data());
+    if (m_alpha)
+        m_alpha->database->pb_get_mask(v, 0, m_document.width, m_row.data(), top_byte, m_alpha->view_masked);
+    m_progress.Advance();
+    return m_row;
 }
 
 const mask_channel* first_alpha_channel(const canvas& document)

@@ -4,24 +4,24 @@
 #include <span>
 #include <vector>
 
-class document_progress;
+class DocumentProgress;
 struct canvas;
 struct mask_channel;
 
 // What a document shows, row by row, for writers of pictures: one pass, up or down. Each row moves the progress on.
-class shown_rows
+class ShownRows
 {
 public:
     // `alpha`: a channel whose values stand in the top bytes; null: those of the selection stay.
-    shown_rows(canvas& document, document_progress& progress, const mask_channel* alpha = nullptr);
+    ShownRows(canvas& document, DocumentProgress& progress, const mask_channel* alpha = nullptr);
 
     std::span<uint32_t> Row(int v); // until the next one
 
 private:
-    canvas& document_;
-    const mask_channel* const alpha_;
-    document_progress& progress_;
-    std::vector<uint32_t> row_;
+    canvas& m_document;
+    const mask_channel* const m_alpha;
+    DocumentProgress& m_progress;
+    std::vector<uint32_t> m_row;
 };
 
 // The channel that files of one alpha channel keep, or null.

@@ -14,7 +14,7 @@ constexpr int least_side = 5;
 constexpr uint32_t longest_map = 2048;
 constexpr size_t longest_name = 255;
 
-enum class targa_kind { mapped = 1, colour = 2, grey = 3 };
+enum class TargaKind { mapped = 1, colour = 2, grey = 3 };
 constexpr int packed = 8; // added to the kind
 
 constexpr uint32_t five_bit_colour(uint32_t value)
@@ -22,27 +22,27 @@ constexpr uint32_t five_bit_colour(uint32_t value)
     return (value >> 10 & 31) << 19 | (value >> 5 & 31) << 11 | (value & 31) << 3;
 }
 
-class targa_reader : public plain_picture_reader
+class TargaReader : public PlainPictureReader
 {
 public:
-    explicit targa_reader(std::istream& stream) : file_(stream) {}
+    explicit TargaReader(std::istream& stream) : m_file(stream) {}
 
     int16_t Open() override
     {
         std::array<uint8_t, header_size> header;
-        file_.Read(header);
-        packed_ = header[2] > packed;
-        kind_ = targa_kind(header[2] - (packed_ ? packed : 0));
-        width_ = int(little_endian<2>(&header[12]));
-        height_ = int(little_endian<2>(&header[14]));
-        pixel_bytes_ = (header[16] + 7u) / 8;
-        right_to_left_ = header[17] & 0x10;
-        bottom_up_ = !(header[17] & 0x20);
-        if (width_ < least_side || height_ < least_side || !IsKnown())
+        m_file.Read(header);
+        m_packed = header[2] > packed;
+        m_kind = TargaKind(header[2] - (m_packed ? packed : 0));
+        m_width = int(little_endian<2>(&header[12]));
+        m_height = int(little_endian<2>(&header[14]));
+        m_pixel_bytes = (header[16] + 7u) / 8;
+        m_right_to_left = header[17] & 0x10;
+        m_bottom_up = !(header[17] & 0x20);
+        if (m_width < least_side || m_height < least_side || !IsKnown())
             return message_not_readable;
-        has_alpha_ = kind_ == targa_kind::colour && pixel_bytes_ == 4;
-        file_.Skip(header[0]);
-        if ((header[1] && !ReadMap(&header[3])) || (kind_ == targa_kind::mapped && map_.empty()))
+        m_has_alpha = m_kind == TargaKind::colour && m_pixel_bytes == 4;
+        m_file.Skip(header[0]);
+        if ((header[1] && !ReadMap(&header[3])) || (m_kind == TargaKind::mapped && m_map.empty()))
             return message_not_readable;
         return 0;
     }
@@ -50,12 +50,12 @@ public:
     bool ReadRow(std::span<uint32_t> pixels) override
     {
         for (uint32_t& pixel : pixels) {
-            const std::optional<uint32_t> value = packed_ ? NextUnpacked() : NextValue();
+            const std::optional<uint32_t> value = m_packed ? NextUnpacked() : NextValue();
             if (!value)
                 return false;
             pixel = ColourOf(*value);
         }
-        if (right_to_left_)
+        if (m_right_to_left)
             std::ranges::reverse(pixels);
         return true;
     }
@@ -63,12 +63,12 @@ public:
 private:
     bool IsKnown() const
     {
-        switch (kind_) {
-        case targa_kind::mapped:
-        case targa_kind::grey:
-            return pixel_bytes_ == 1 || pixel_bytes_ == 2;
-        case targa_kind::colour:
-            return pixel_bytes_ >= 2 && pixel_bytes_ <= 4;
+        switch (m_kind) {
+        case TargaKind::mapped:
+        case TargaKind::grey:
+            return m_pixel_bytes == 1 || m_pixel_bytes == 2;
+        case TargaKind::colour:
+            return m_pixel_bytes >= 2 && m_pixel_bytes <= 4;
         }
         return false;
     }
@@ -80,12 +80,12 @@ private:
         const uint32_t entry_bytes = (fields[4] + 7u) / 8;
         if (length > longest_map || entry_bytes < 2 || entry_bytes > 4)
             return length == 0;
-        first_index_ = little_endian<2>(fields);
+        m_first_index = little_endian<2>(fields);
         for (uint32_t i = 0; i < length; i++) {
             std::array<uint8_t, 4> entry = {};
-            file_.Read(std::span(entry).first(entry_bytes));
-            map_.push_back(entry_bytes == 2 ? five_bit_colour(little_endian<2>(entry.data()))
-                                            : little_endian<3>(entry.data()));
+            m_file.Read(std::span(entry).first(entry_bytes));
+            m_map.push_back(entry_bytes == 2 ? five_bit_colour(little_endian<2>(entry.data()))
+                                             : little_endian<3>(entry.data()));
         }
         return true;
     }
@@ -93,7 +93,7 @@ private:
     std::optional<uint32_t> NextValue()
     {
         std::array<uint8_t, 4> bytes = {};
-        if (!file_.Read(std::span(bytes).first(pixel_bytes_)))
+        if (!m_file.Read(std::span(bytes).first(m_pixel_bytes)))
             return {};
         return little_endian<4>(bytes.data());
     }
@@ -101,47 +101,47 @@ private:
     // Runs may go on in the next row.
     std::optional<uint32_t> NextUnpacked()
     {
-        if (left_in_run_ == 0) {
-            const int start = file_.Next();
-            if (start == file_bytes::at_end)
+        if (m_left_in_run == 0) {
+            const int start = m_file.Next();
+            if (start == FileBytes::at_end)
                 return {};
-            left_in_run_ = (start & 0x7F) + 1;
-            repeats_ = start & 0x80;
-            if (repeats_)
-                repeated_ = NextValue();
+            m_left_in_run = (start & 0x7F) + 1;
+            m_repeats = start & 0x80;
+            if (m_repeats)
+                m_repeated = NextValue();
         }
-        left_in_run_--;
-        return repeats_ ? repeated_ : NextValue();
+        m_left_in_run--;
+        return m_repeats ? m_repeated : NextValue();
     }
 
     uint32_t ColourOf(uint32_t value) const
     {
-        if (kind_ == targa_kind::grey)
+        if (m_kind == TargaKind::grey)
             return (value & 0xFF) * 0x010101;
-        if (kind_ == targa_kind::mapped) {
-            const uint32_t index = value - first_index_;
-            return index < map_.size() ? map_[index] : 0;
+        if (m_kind == TargaKind::mapped) {
+            const uint32_t index = value - m_first_index;
+            return index < m_map.size() ? m_map[index] : 0;
         }
-        return pixel_bytes_ == 2 ? five_bit_colour(value) : has_alpha_ ? value ^ 0xFF000000 : value;
+        return m_pixel_bytes == 2 ? five_bit_colour(value) : m_has_alpha ? value ^ 0xFF000000 : value;
     }
 
-    file_bytes file_;
-    targa_kind kind_ = targa_kind::colour;
-    bool packed_ = false;
-    bool right_to_left_ = false;
-    uint32_t pixel_bytes_ = 0;
-    uint32_t first_index_ = 0;
-    std::vector<uint32_t> map_;
+    FileBytes m_file;
+    TargaKind m_kind = TargaKind::colour;
+    bool m_packed = false;
+    bool m_right_to_left = false;
+    uint32_t m_pixel_bytes = 0;
+    uint32_t m_first_index = 0;
+    std::vector<uint32_t> m_map;
 
-    int left_in_run_ = 0;
-    bool repeats_ = false;
-    std::optional<uint32_t> repeated_;
+    int m_left_in_run = 0;
+    bool m_repeats = false;
+    std::optional<uint32_t> m_repeated;
 };
 
-std::string make_header(const plain_picture_form& form)
+std::string make_header(const PlainPictureForm& form)
 {
     const std::string name = form.name.substr(0, longest_name);
-    std::string bytes = {char(name.size()), 0, char(targa_kind::colour)};
+    std::string bytes = {char(name.size()), 0, char(TargaKind::colour)};
     bytes.resize(12); // no map, no origin
     append_little_endian(bytes, uint32_t(form.width), 2);
     append_little_endian(bytes, uint32_t(form.height), 2);
@@ -150,7 +150,7 @@ std::string make_header(const plain_picture_form& form)
     return bytes + name;
 }
 
-void append_row(std::span<const uint32_t> pixels, const plain_picture_form& form, std::string& bytes)
+void append_row(std::span<const uint32_t> pixels, const PlainPictureForm& form, std::string& bytes)
 {
     for (const uint32_t pixel : pixels)
         append_little_endian(bytes, pixel, form.with_alpha ? 4 : 3);
@@ -158,9 +158,9 @@ void append_row(std::span<const uint32_t> pixels, const plain_picture_form& form
 
 } // namespace
 
-std::unique_ptr<plain_picture_reader> read_targa_picture(std::istream& stream)
+std::unique_ptr<PlainPictureReader> read_targa_picture(std::istream& stream)
 {
-    return std::make_unique<targa_reader>(stream);
+    return std::make_unique<TargaReader>(stream);
 }
 
-const plain_picture_format targa_format = {make_header, append_row, true};
+const PlainPictureFormat targa_format = {make_header, append_row, true};

@@ -8,7 +8,7 @@
 namespace
 {
 
-enum tag : uint32_t {
+enum Tag : uint32_t {
     new_subfile_type = 254,
     subfile_type = 255,
     image_width = 256,
@@ -41,33 +41,33 @@ int size_of_type(uint32_t type)
 
 } // namespace
 
-tiff_file::tiff_file(std::istream& stream) : stream_(stream)
+TiffFile::TiffFile(std::istream& stream) : m_stream(stream)
 {
     stream.seekg(0, std::ios::end);
-    size_ = uint64_t(std::max<std::streamoff>(stream.tellg(), 0));
+    m_size = uint64_t(std::max<std::streamoff>(stream.tellg(), 0));
 }
 
-std::vector<uint8_t> tiff_file::Read(uint64_t place, uint64_t count)
+std::vector<uint8_t> TiffFile::Read(uint64_t place, uint64_t count)
 {
-    if (place >= size_)
+    if (place >= m_size)
         return {};
-    std::vector<uint8_t> bytes(std::min(count, size_ - place));
-    stream_.clear();
-    stream_.seekg(std::streamoff(place));
-    stream_.read(reinterpret_cast<char*>(bytes.data()), std::streamsize(bytes.size()));
-    bytes.resize(size_t(stream_.gcount()));
+    std::vector<uint8_t> bytes(std::min(count, m_size - place));
+    m_stream.clear();
+    m_stream.seekg(std::streamoff(place));
+    m_stream.read(reinterpret_cast<char*>(bytes.data()), std::streamsize(bytes.size()));
+    bytes.resize(size_t(m_stream.gcount()));
     return bytes;
 }
 
-uint32_t tiff_file::Number(const uint8_t* bytes, int count) const
+uint32_t TiffFile::Number(const uint8_t* bytes, int count) const
 {
     uint32_t number = 0;
     for (int i = 0; i < count; i++)
-        number = number << 8 | bytes[big_endian_ ? i : count - 1 - i];
+        number = number << 8 | bytes[m_big_endian ? i : count - 1 - i];
     return number;
 }
 
-std::vector<uint32_t> tiff_file::Values(const entry& entry)
+std::vector<uint32_t> TiffFile::Values(const Entry& entry)
 {
     const int size = size_of_type(entry.type);
     if (size == 0 || size > 4)
@@ -81,7 +81,7 @@ std::vector<uint32_t> tiff_file::Values(const entry& entry)
     return values;
 }
 
-void tiff_file::Take(const entry& entry, tiff_directory& picture)
+void TiffFile::Take(const Entry& entry, TiffDirectory& picture)
 {
     if (entry.tag == x_resolution) {
         const std::vector<uint8_t> ratio = Read(Number(entry.value, 4), 8);
@@ -111,7 +111,7 @@ void tiff_file::Take(const entry& entry, tiff_directory& picture)
         picture.compression = values[0];
         break;
     case photometric:
-        picture.colours = tiff_colours(std::min(values[0], 0xFFFFu));
+        picture.colours = TiffColours(std::min(values[0], 0xFFFFu));
         break;
     case strip_offsets:
         picture.strip_offsets = std::move(values);
@@ -143,19 +143,19 @@ void tiff_file::Take(const entry& entry, tiff_directory& picture)
     }
 }
 
-std::optional<tiff_directory> tiff_file::FindPicture(tiff_problem& problem, bool whole)
+std::optional<TiffDirectory> TiffFile::FindPicture(TiffProblem& problem, bool whole)
 {
     constexpr uint16_t version = 42;
     constexpr size_t header_size = 8, entry_size = 12;
     const std::vector<uint8_t> header = Read(0, header_size);
-    problem = tiff_problem::not_tiff;
+    problem = TiffProblem::not_tiff;
     if (header.size() < header_size || (std::memcmp(header.data(), "II", 2) && std::memcmp(header.data(), "MM", 2)))
         return {};
-    big_endian_ = header[0] == 'M';
+    m_big_endian = header[0] == 'M';
     if (Number(&header[2], 2) != version)
         return {};
 
-    problem = tiff_problem::no_picture;
+    problem = TiffProblem::no_picture;
     std::set<uint32_t> seen;
     for (uint32_t place = Number(&header[4], 4); place != 0 && seen.insert(place).second;) {
         const std::vector<uint8_t> count = Read(place, 2);
@@ -163,10 +163,10 @@ std::optional<tiff_directory> tiff_file::FindPicture(tiff_problem& problem, bool
             return {};
         const size_t entries_size = Number(count.data(), 2) * entry_size;
         const std::vector<uint8_t> bytes = Read(uint64_t(place) + 2, entries_size + 4);
-        tiff_directory picture;
+        TiffDirectory picture;
         bool is_picture = true;
         for (size_t at = 0; at + entry_size <= std::min(bytes.size(), entries_size); at += entry_size) {
-            entry next = {Number(&bytes[at], 2), Number(&bytes[at + 2], 2), Number(&bytes[at + 4], 4), {}};
+            Entry next = {Number(&bytes[at], 2), Number(&bytes[at + 2], 2), Number(&bytes[at + 4], 4), {}};
             std::copy_n(&bytes[at + 8], 4, next.value);
             const std::vector<uint32_t> values = next.tag <= image_length ? Values(next) : std::vector<uint32_t>();
             if (next.tag == new_subfile_type && !values.empty())

@@ -10,87 +10,87 @@ constexpr uint32_t differences = 2;
 
 } // namespace
 
-tiff_rows::tiff_rows(tiff_file& file, const tiff_directory& picture)
-    : file_(file),
-      picture_(picture),
-      planes_(picture.planes == separate_planes ? picture.samples : 1),
-      samples_(picture.samples / planes_),
-      rows_per_strip_(std::min(picture.rows_per_strip, picture.height)),
-      strips_((picture.height + rows_per_strip_ - 1) / rows_per_strip_),
-      open_(planes_),
-      bytes_((size_t(picture.width) * samples_ * picture.bits + 7) / 8)
+TiffRows::TiffRows(TiffFile& file, const TiffDirectory& picture)
+    : m_file(file),
+      m_picture(picture),
+      m_planes(picture.planes == separate_planes ? picture.samples : 1),
+      m_samples(picture.samples / m_planes),
+      m_rows_per_strip(std::min(picture.rows_per_strip, picture.height)),
+      m_strips((picture.height + m_rows_per_strip - 1) / m_rows_per_strip),
+      m_open(m_planes),
+      m_bytes((size_t(picture.width) * m_samples * picture.bits + 7) / 8)
 {
-    const bool is_palette = picture.colours == tiff_colours::palette;
-    const bool is_grey = picture.colours <= tiff_colours::black_is_zero;
+    const bool is_palette = picture.colours == TiffColours::palette;
+    const bool is_grey = picture.colours <= TiffColours::black_is_zero;
     const int count = 1 << picture.bits;
     for (int i = 0; i < 256; i++) {
         const int level = is_palette || picture.bits == 8 ? i
                           : picture.bits == 1             ? i * 255
                           : is_grey                       ? i * 256 / count
                                                           : i * 255 / (count - 1);
-        levels_[size_t(i)] = uint8_t(std::min(level, 255));
+        m_levels[size_t(i)] = uint8_t(std::min(level, 255));
     }
 }
 
-std::unique_ptr<tiff_strip> tiff_rows::OpenStrip(size_t number)
+std::unique_ptr<TiffStrip> TiffRows::OpenStrip(size_t number)
 {
-    if (number >= picture_.strip_offsets.size())
+    if (number >= m_picture.strip_offsets.size())
         return nullptr;
-    const bool knows_size = number < picture_.strip_sizes.size() && picture_.strip_sizes[number] > 0;
-    const bool is_plain = picture_.compression == uint32_t(tiff_compression::none);
-    const uint64_t plain_size = uint64_t(bytes_.size()) * rows_per_strip_;
-    const uint64_t size = is_plain ? plain_size : knows_size ? picture_.strip_sizes[number] : UINT64_MAX;
-    return open_tiff_strip(tiff_compression(picture_.compression), file_.Read(picture_.strip_offsets[number], size),
-                           int(picture_.width));
+    const bool knows_size = number < m_picture.strip_sizes.size() && m_picture.strip_sizes[number] > 0;
+    const bool is_plain = m_picture.compression == uint32_t(TiffCompression::none);
+    const uint64_t plain_size = uint64_t(m_bytes.size()) * m_rows_per_strip;
+    const uint64_t size = is_plain ? plain_size : knows_size ? m_picture.strip_sizes[number] : UINT64_MAX;
+    return open_tiff_strip(TiffCompression(m_picture.compression), m_file.Read(m_picture.strip_offsets[number], size),
+                           int(m_picture.width));
 }
 
-bool tiff_rows::Next(std::span<uint8_t> samples)
+bool TiffRows::Next(std::span<uint8_t> samples)
 {
     bool is_sound = true;
-    for (size_t plane = 0; plane < planes_; plane++) {
-        if (row_ % rows_per_strip_ == 0)
-            open_[plane] = OpenStrip(plane * strips_ + row_ / rows_per_strip_);
-        is_sound = NextPlane(plane, samples, planes_) && is_sound;
+    for (size_t plane = 0; plane < m_planes; plane++) {
+        if (m_row % m_rows_per_strip == 0)
+            m_open[plane] = OpenStrip(plane * m_strips + m_row / m_rows_per_strip);
+        is_sound = NextPlane(plane, samples, m_planes) && is_sound;
     }
-    row_++;
+    m_row++;
     return is_sound;
 }
 
-bool tiff_rows::NextPlane(size_t plane, std::span<uint8_t> samples, size_t step)
+bool TiffRows::NextPlane(size_t plane, std::span<uint8_t> samples, size_t step)
 {
-    const bool is_sound = open_[plane] && open_[plane]->Next(bytes_);
+    const bool is_sound = m_open[plane] && m_open[plane]->Next(m_bytes);
     if (!is_sound) {
-        open_[plane].reset();
+        m_open[plane].reset();
         for (size_t i = plane; i < samples.size(); i += step)
             samples[i] = 0xFF;
         return false;
     }
-    if (picture_.predictor == differences && picture_.compression == uint32_t(tiff_compression::lzw))
-        UndoDifferences(samples_);
-    if (picture_.colours == tiff_colours::white_is_zero)
-        std::ranges::transform(bytes_, bytes_.begin(), [](uint8_t byte) { return uint8_t(~byte); });
+    if (m_picture.predictor == differences && m_picture.compression == uint32_t(TiffCompression::lzw))
+        UndoDifferences(m_samples);
+    if (m_picture.colours == TiffColours::white_is_zero)
+        std::ranges::transform(m_bytes, m_bytes.begin(), [](uint8_t byte) { return uint8_t(~byte); });
     Unpack(samples.subspan(plane), step);
     return true;
 }
 
-void tiff_rows::UndoDifferences(size_t step)
+void TiffRows::UndoDifferences(size_t step)
 {
-    for (size_t i = step; i < bytes_.size(); i++)
-        bytes_[i] = uint8_t(bytes_[i] + bytes_[i - step]);
+    for (size_t i = step; i < m_bytes.size(); i++)
+        m_bytes[i] = uint8_t(m_bytes[i] + m_bytes[i - step]);
 }
 
-void tiff_rows::Unpack(std::span<uint8_t> samples, size_t step) const
+void TiffRows::Unpack(std::span<uint8_t> samples, size_t step) const
 {
-    if (picture_.bits == 8 && step == 1) {
-        std::copy_n(bytes_.begin(), std::min(samples.size(), bytes_.size()), samples.begin());
+    if (m_picture.bits == 8 && step == 1) {
+        std::copy_n(m_bytes.begin(), std::min(samples.size(), m_bytes.size()), samples.begin());
         return;
     }
-    const uint32_t bits = picture_.bits;
+    const uint32_t bits = m_picture.bits;
     const uint32_t mask = (1u << bits) - 1;
     size_t place = 0; // in bits
     for (size_t i = 0; i < samples.size(); i += step, place += bits) {
         const size_t byte = place / 8;
-        const uint32_t two = uint32_t(bytes_[byte] << 8) | (byte + 1 < bytes_.size() ? bytes_[byte + 1] : 0);
-        samples[i] = levels_[two >> (16 - bits - place % 8) & mask];
+        const uint32_t two = uint32_t(m_bytes[byte] << 8) | (byte + 1 < m_bytes.size() ? m_bytes[byte + 1] : 0);
+        samples[i] = m_levels[two >> (16 - bits - place % 8) & mask];
     }
 }

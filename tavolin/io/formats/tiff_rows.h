@@ -9,28 +9,28 @@
 #include <vector>
 
 // The samples of a TIFF picture, row by row, as bytes: those of a pixel stand together.
-class tiff_rows
+class TiffRows
 {
 public:
-    tiff_rows(tiff_file& file, const tiff_directory& picture);
+    TiffRows(TiffFile& file, const TiffDirectory& picture);
 
     // Indices of a palette keep their values, all others run from 0 to 255. False: damaged; what is missing is 255.
     bool Next(std::span<uint8_t> samples);
 
 private:
-    std::unique_ptr<tiff_strip> OpenStrip(size_t number);
+    std::unique_ptr<TiffStrip> OpenStrip(size_t number);
     bool NextPlane(size_t plane, std::span<uint8_t> samples, size_t step);
     void UndoDifferences(size_t step);
     void Unpack(std::span<uint8_t> samples, size_t step) const;
 
-    tiff_file& file_;
-    const tiff_directory& picture_;
-    size_t planes_;
-    size_t samples_; // of a pixel in each plane
-    uint32_t rows_per_strip_;
-    uint32_t strips_; // of each plane
-    uint32_t row_ = 0;
-    std::vector<std::unique_ptr<tiff_strip>> open_;
-    std::vector<uint8_t> bytes_;
-    std::array<uint8_t, 256> levels_;
+    TiffFile& m_file;
+    const TiffDirectory& m_picture;
+    size_t m_planes;
+    size_t m_samples; // of a pixel in each plane
+    uint32_t m_rows_per_strip;
+    uint32_t m_strips; // of each plane
+    uint32_t m_row = 0;
+    std::vector<std::unique_ptr<TiffStrip>> m_open;
+    std::vector<uint8_t> m_bytes;
+    std::array<uint8_t, 256> m_levels;
 };

@@ -8,74 +8,74 @@
 namespace
 {
 
-class plain_strip : public tiff_strip
+class PlainStrip : public TiffStrip
 {
 public:
-    explicit plain_strip(std::vector<uint8_t> data) : data_(std::move(data)) {}
+    explicit PlainStrip(std::vector<uint8_t> data) : m_data(std::move(data)) {}
 
     bool Next(std::span<uint8_t> row) override
     {
-        const size_t count = std::min(row.size(), data_.size() - place_);
-        std::copy_n(data_.begin() + ptrdiff_t(place_), count, row.begin());
+        const size_t count = std::min(row.size(), m_data.size() - m_place);
+        std::copy_n(m_data.begin() + ptrdiff_t(m_place), count, row.begin());
         std::ranges::fill(row.subspan(count), 0xFF);
-        place_ += count;
+        m_place += count;
         return count == row.size();
     }
 
 private:
-    std::vector<uint8_t> data_;
-    size_t place_ = 0;
+    std::vector<uint8_t> m_data;
+    size_t m_place = 0;
 };
 
-class packbits_strip : public tiff_strip
+class PackbitsStrip : public TiffStrip
 {
 public:
-    explicit packbits_strip(std::vector<uint8_t> data) : data_(std::move(data)) {}
+    explicit PackbitsStrip(std::vector<uint8_t> data) : m_data(std::move(data)) {}
 
     bool Next(std::span<uint8_t> row) override
     {
         while (!row.empty()) {
-            if (place_ >= data_.size())
+            if (m_place >= m_data.size())
                 return false;
-            const auto code = int8_t(data_[place_++]);
+            const auto code = int8_t(m_data[m_place++]);
             if (code == -128)
                 continue;
             const size_t count = code < 0 ? size_t(1 - code) : size_t(code + 1);
             const size_t stored = code < 0 ? 1 : count;
-            if (stored > data_.size() - place_)
+            if (stored > m_data.size() - m_place)
                 return false;
             const size_t shown = std::min(count, row.size());
             if (code < 0)
-                std::fill_n(row.begin(), shown, data_[place_]);
+                std::fill_n(row.begin(), shown, m_data[m_place]);
             else
-                std::copy_n(data_.begin() + ptrdiff_t(place_), shown, row.begin());
-            place_ += stored;
+                std::copy_n(m_data.begin() + ptrdiff_t(m_place), shown, row.begin());
+            m_place += stored;
             row = row.subspan(shown);
         }
         return true;
     }
 
 private:
-    std::vector<uint8_t> data_;
-    size_t place_ = 0;
+    std::vector<uint8_t> m_data;
+    size_t m_place = 0;
 };
 
 // Every byte holds up to 63 repetitions, or differences from the pixel before.
-class thunderscan_strip : public tiff_strip
+class ThunderscanStrip : public TiffStrip
 {
 public:
-    thunderscan_strip(std::vector<uint8_t> data, int width) : data_(std::move(data)), width_(width) {}
+    ThunderscanStrip(std::vector<uint8_t> data, int width) : m_data(std::move(data)), m_width(width) {}
 
     bool Next(std::span<uint8_t> row) override
     {
         std::ranges::fill(row, 0);
-        row_ = row;
-        column_ = 0;
-        value_ = 0;
-        while (column_ < width_) {
-            if (place_ >= data_.size())
+        m_row = row;
+        m_column = 0;
+        m_value = 0;
+        while (m_column < m_width) {
+            if (m_place >= m_data.size())
                 return false;
-            Take(data_[place_++]);
+            Take(m_data[m_place++]);
         }
         return true;
     }
@@ -101,7 +101,7 @@ private:
                 Change(three_bits[code >> shift & 7]);
             break;
         default:
-            value_ = code & 15;
+            m_value = code & 15;
             Write();
         }
     }
@@ -110,69 +110,69 @@ private:
     {
         if (difference == skip)
             return;
-        value_ += difference;
+        m_value += difference;
         Write();
     }
 
     void Write()
     {
-        if (column_ < width_)
-            row_[size_t(column_ / 2)] |= uint8_t((value_ & 15) << (column_ % 2 ? 0 : 4));
-        column_++;
+        if (m_column < m_width)
+            m_row[size_t(m_column / 2)] |= uint8_t((m_value & 15) << (m_column % 2 ? 0 : 4));
+        m_column++;
     }
 
-    std::vector<uint8_t> data_;
-    size_t place_ = 0;
-    int width_;
-    std::span<uint8_t> row_;
-    int column_ = 0;
-    int value_ = 0;
+    std::vector<uint8_t> m_data;
+    size_t m_place = 0;
+    int m_width;
+    std::span<uint8_t> m_row;
+    int m_column = 0;
+    int m_value = 0;
 };
 
 // The run that starts with certain 13 bits, and how many of them tell it.
-class run_table
+class RunTable
 {
 public:
     static constexpr int bits = 13;
 
-    struct entry {
+    struct Entry {
         int16_t run = 0;
         uint8_t length = 0; // 0: no code
     };
 
-    explicit run_table(std::span<const ccitt_code> codes) : entries_(size_t(1) << bits)
+    explicit RunTable(std::span<const CcittCode> codes) : m_entries(size_t(1) << bits)
     {
         Add(codes);
         Add(ccitt_long_codes);
     }
 
-    const entry& operator[](uint32_t first_bits) const { return entries_[first_bits]; }
+    const Entry& operator[](uint32_t first_bits) const { return m_entries[first_bits]; }
 
 private:
-    void Add(std::span<const ccitt_code> codes)
+    void Add(std::span<const CcittCode> codes)
     {
-        for (const ccitt_code& code : codes)
-            std::fill_n(entries_.begin() + (code.bits << (bits - code.length)), 1 << (bits - code.length),
-                        entry{code.run, code.length});
+        for (const CcittCode& code : codes)
+            std::fill_n(m_entries.begin() + (code.bits << (bits - code.length)), 1 << (bits - code.length),
+                        Entry{code.run, code.length});
     }
 
-    std::vector<entry> entries_;
+    std::vector<Entry> m_entries;
 };
 
 // Rows start at whole bytes. White is 0.
-class ccitt_strip : public tiff_strip
+class CcittStrip : public TiffStrip
 {
 public:
-    ccitt_strip(std::vector<uint8_t> data, int width) : data_(std::move(data)), width_(width) {}
+    CcittStrip(std::vector<uint8_t> data, int width) : m_data(std::move(data)), m_width(width) {}
 
     bool Next(std::span<uint8_t> row) override
     {
-        static const run_table white(ccitt_white_codes), black(ccitt_black_codes);
+        static const RunTable white(ccitt_white_codes), black(ccitt_black_codes);
         std::ranges::fill(row, 0);
-        place_ = (place_ + 7) / 8 * 8;
+        m_place = (m_place + 7) / 8 * 8;
         bool is_black = false;
-        for (int column = 0; column < width_ && place_ < data_.size() * 8; is_black = !is_black) {
-            const int end = std::min(column + ReadRun(is_black ? black : white), width_);
+        for (int column = 0; column < m_width && m_place < m_data.size() * 8; is_black = !is_black) {
+            const int end = std::min(column + ReadRun(is_black ? black : white), m_width);
             if (is_black)
                 for (int i = column; i < end; i++)
                     row[size_t(i / 8)] |= uint8_t(0x80 >> i % 8);
@@ -183,14 +183,14 @@ public:
 
 private:
     // What is no code ends the run.
-    int ReadRun(const run_table& table)
+    int ReadRun(const RunTable& table)
     {
         constexpr int first_multiple = 64;
         int run = 0;
         while (true) {
-            const run_table::entry& found = table[Peek()];
-            place_ += found.length ? found.length : 1;
-            run = std::min(run + found.run, width_);
+            const RunTable::Entry& found = table[Peek()];
+            m_place += found.length ? found.length : 1;
+            run = std::min(run + found.run, m_width);
             if (found.run < first_multiple)
                 return run;
         }
@@ -200,31 +200,31 @@ private:
     {
         uint32_t bits = 0;
         for (size_t i = 0; i < 3; i++)
-            bits = bits << 8 | (place_ / 8 + i < data_.size() ? data_[place_ / 8 + i] : 0);
-        return bits >> (24 - run_table::bits - place_ % 8) & ((1 << run_table::bits) - 1);
+            bits = bits << 8 | (m_place / 8 + i < m_data.size() ? m_data[m_place / 8 + i] : 0);
+        return bits >> (24 - RunTable::bits - m_place % 8) & ((1 << RunTable::bits) - 1);
     }
 
-    std::vector<uint8_t> data_;
-    size_t place_ = 0; // in bits
-    int width_;
+    std::vector<uint8_t> m_data;
+    size_t m_place = 0; // in bits
+    int m_width;
 };
 
 // Strings are kept as their last byte and the string before it.
-class lzw_strip : public tiff_strip
+class LzwStrip : public TiffStrip
 {
 public:
-    explicit lzw_strip(std::vector<uint8_t> data) : data_(std::move(data)) { Reset(); }
+    explicit LzwStrip(std::vector<uint8_t> data) : m_data(std::move(data)) { Reset(); }
 
     bool Next(std::span<uint8_t> row) override
     {
-        while (ready_.size() - taken_ < row.size() && Decode())
+        while (m_ready.size() - m_taken < row.size() && Decode())
             ;
-        const size_t count = std::min(row.size(), ready_.size() - taken_);
-        std::copy_n(ready_.begin() + ptrdiff_t(taken_), count, row.begin());
-        taken_ += count;
-        if (taken_ == ready_.size()) {
-            ready_.clear();
-            taken_ = 0;
+        const size_t count = std::min(row.size(), m_ready.size() - m_taken);
+        std::copy_n(m_ready.begin() + ptrdiff_t(m_taken), count, row.begin());
+        m_taken += count;
+        if (m_taken == m_ready.size()) {
+            m_ready.clear();
+            m_taken = 0;
         }
         return count == row.size();
     }
@@ -233,7 +233,7 @@ private:
     static constexpr uint32_t clear = 256, end = 257, first_string = 258, most_strings = 4096;
     static constexpr uint32_t none = most_strings;
 
-    struct string {
+    struct String {
         uint16_t before;
         uint16_t length;
         uint8_t first, last;
@@ -242,21 +242,21 @@ private:
     void Reset()
     {
         for (uint32_t i = 0; i < clear; i++)
-            strings_[i] = {0, 1, uint8_t(i), uint8_t(i)};
-        next_ = first_string;
-        bits_ = 9;
-        previous_ = none;
+            m_strings[i] = {0, 1, uint8_t(i), uint8_t(i)};
+        m_next = first_string;
+        m_bits = 9;
+        m_previous = none;
     }
 
     uint32_t ReadCode()
     {
-        if (place_ + size_t(bits_) > data_.size() * 8)
+        if (m_place + size_t(m_bits) > m_data.size() * 8)
             return end;
         uint32_t code = 0;
         for (size_t i = 0; i < 3; i++)
-            code = code << 8 | (place_ / 8 + i < data_.size() ? data_[place_ / 8 + i] : 0);
-        code = code >> (24 - bits_ - int(place_ % 8)) & ((1u << bits_) - 1);
-        place_ += size_t(bits_);
+            code = code << 8 | (m_place / 8 + i < m_data.size() ? m_data[m_place / 8 + i] : 0);
+        code = code >> (24 - m_bits - int(m_place % 8)) & ((1u << m_bits) - 1);
+        m_place += size_t(m_bits);
         return code;
     }
 
@@ -270,61 +270,61 @@ private:
             Reset();
             return true;
         }
-        if (code > next_ || (code == next_ && previous_ == none) || code >= most_strings)
+        if (code > m_next || (code == m_next && m_previous == none) || code >= most_strings)
             return false;
-        if (previous_ != none)
-            AddString(strings_[code == next_ ? previous_ : code].first);
-        if (code >= next_)
+        if (m_previous != none)
+            AddString(m_strings[code == m_next ? m_previous : code].first);
+        if (code >= m_next)
             return false; // the table is full
-        Write(strings_[code]);
-        previous_ = code;
+        Write(m_strings[code]);
+        m_previous = code;
         return true;
     }
 
     void AddString(uint8_t last)
     {
-        if (next_ == most_strings)
+        if (m_next == most_strings)
             return;
-        const string& before = strings_[previous_];
-        strings_[next_++] = {uint16_t(previous_), uint16_t(before.length + 1), before.first, last};
-        if (next_ == (1u << bits_) - 1 && bits_ < 12) // one code early
-            bits_++;
+        const String& before = m_strings[m_previous];
+        m_strings[m_next++] = {uint16_t(m_previous), uint16_t(before.length + 1), before.first, last};
+        if (m_next == (1u << m_bits) - 1 && m_bits < 12) // one code early
+            m_bits++;
     }
 
-    void Write(const string& written)
+    void Write(const String& written)
     {
-        const size_t start = ready_.size();
-        ready_.resize(start + written.length);
-        const string* part = &written;
-        for (size_t i = written.length; i-- > 0; part = &strings_[part->before])
-            ready_[start + i] = part->last;
+        const size_t start = m_ready.size();
+        m_ready.resize(start + written.length);
+        const String* part = &written;
+        for (size_t i = written.length; i-- > 0; part = &m_strings[part->before])
+            m_ready[start + i] = part->last;
     }
 
-    std::vector<uint8_t> data_;
-    size_t place_ = 0; // in bits
-    std::array<string, most_strings> strings_;
-    uint32_t next_ = 0;
-    uint32_t previous_ = none;
-    int bits_ = 0;
-    std::vector<uint8_t> ready_;
-    size_t taken_ = 0;
+    std::vector<uint8_t> m_data;
+    size_t m_place = 0; // in bits
+    std::array<String, most_strings> m_strings;
+    uint32_t m_next = 0;
+    uint32_t m_previous = none;
+    int m_bits = 0;
+    std::vector<uint8_t> m_ready;
+    size_t m_taken = 0;
 };
 
 } // namespace
 
-std::unique_ptr<tiff_strip> open_tiff_strip(tiff_compression compression, std::vector<uint8_t> data, int width)
+std::unique_ptr<TiffStrip> open_tiff_strip(TiffCompression compression, std::vector<uint8_t> data, int width)
 {
     switch (compression) {
-    case tiff_compression::none:
-        return std::make_unique<plain_strip>(std::move(data));
-    case tiff_compression::ccitt:
-        return std::make_unique<ccitt_strip>(std::move(data), width);
-    case tiff_compression::lzw:
-        return std::make_unique<lzw_strip>(std::move(data));
-    case tiff_compression::packbits:
-        return std::make_unique<packbits_strip>(std::move(data));
-    case tiff_compression::thunderscan:
-        return std::make_unique<thunderscan_strip>(std::move(data), width);
+    case TiffCompression::none:
+        return std::make_unique<PlainStrip>(std::move(data));
+    case TiffCompression::ccitt:
+        return std::make_unique<CcittStrip>(std::move(data), width);
+    case TiffCompression::lzw:
+        return std::make_unique<LzwStrip>(std::move(data));
+    case TiffCompression::packbits:
+        return std::make_unique<PackbitsStrip>(std::move(data));
+    case TiffCompression::thunderscan:
+        return std::make_unique<ThunderscanStrip>(std::move(data), width);
     }
     return nullptr;
 }

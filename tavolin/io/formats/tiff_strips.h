@@ -6,14 +6,14 @@
 #include <vector>
 
 // The rows of one strip of a TIFF picture, one after the other, as the picture's bits stand in memory.
-class tiff_strip
+class TiffStrip
 {
 public:
-    virtual ~tiff_strip() = default;
+    virtual ~TiffStrip() = default;
     virtual bool Next(std::span<uint8_t> row) = 0; // false: damaged
 };
 
-enum class tiff_compression : uint16_t {
+enum class TiffCompression : uint16_t {
     none = 1,
     ccitt = 2, // modified Huffman, for pictures of one bit
     lzw = 5,
@@ -22,4 +22,4 @@ enum class tiff_compression : uint16_t {
 };
 
 // `width` in pixels. Null for other compressions.
-std::unique_ptr<tiff_strip> open_tiff_strip(tiff_compression compression, std::vector<uint8_t> data, int width);
+std::unique_ptr<TiffStrip> open_tiff_strip(TiffCompression compression, std::vector<uint8_t> data, int width);

@@ -19,8 +19,8 @@ constexpr int16_t title_saving = 28;
 constexpr uint32_t bytes_of_strip = 32000; // about
 
 // The strips that a picture is stored in: all but the last have the same size. The widest row still fits 16 bits.
-struct strip_plan {
-    strip_plan(const canvas& document, uint32_t samples)
+struct StripPlan {
+    StripPlan(const canvas& document, uint32_t samples)
         : row_bytes(uint32_t(document.width) * samples),
           rows(std::max(bytes_of_strip / row_bytes, 1u)),
           count((uint32_t(document.height) + rows - 1) / rows),
@@ -38,7 +38,7 @@ struct strip_plan {
 };
 
 // Everything in front of the pixels.
-std::string make_header(const canvas& document, uint32_t samples, const strip_plan& strips,
+std::string make_header(const canvas& document, uint32_t samples, const StripPlan& strips,
                         const std::vector<uint8_t>& profile)
 {
     constexpr uint32_t header_size = 8, entry_size = 12, resolution_size = 8;
@@ -57,7 +57,7 @@ std::string make_header(const canvas& document, uint32_t samples, const strip_pl
                            : one_strip   ? strips.Size(0)
                                          : strips.Size(0) | strips.Size(1) << 16;
 
-    little_endian_bytes out;
+    LittleEndianBytes out;
     out.Bytes({'I', 'I', 42, 0});
     out.Long(header_size);
     out.Short(entries);
@@ -97,8 +97,8 @@ std::string make_header(const canvas& document, uint32_t samples, const strip_pl
 
 void write_rows(std::ostream& stream, canvas& document, const mask_channel* alpha)
 {
-    document_progress progress(title_saving, document.height);
-    shown_rows rows(document, progress, alpha);
+    DocumentProgress progress(title_saving, document.height);
+    ShownRows rows(document, progress, alpha);
     std::string bytes;
     for (int v = 0; v < document.height && stream; v++) {
         bytes.clear();
@@ -114,12 +114,11 @@ void write_rows(std::ostream& stream, canvas& document, const mask_channel* alph
 
 } // namespace
 
-SaveResult write_tiff_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_tiff_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options)
 {
     const mask_channel* const alpha = options.keep_alpha ? first_alpha_channel(document) : nullptr;
     const uint32_t samples = alpha ? 4 : 3;
-    const std::string header =
-        make_header(document, samples, strip_plan(document, samples), profile_to_embed(document));
+    const std::string header = make_header(document, samples, StripPlan(document, samples), profile_to_embed(document));
     stream.write(header.data(), std::streamsize(header.size()));
     write_rows(stream, document, alpha);
     if (stream.flush())

@@ -10,12 +10,12 @@
 class IGIFPreviewCtrl : public virtual IPreviewCtrl
 {
 public:
-    virtual void SetOptions(const gif_export_options& options) = 0; // and draws it
+    virtual void SetOptions(const GifExportOptions& options) = 0; // and draws it
 };
 
 // The part that is seen, written and read again.
 class IJPEGPreviewCtrl : public virtual IPreviewCtrl
 {
 public:
-    virtual void SetOptions(const jpeg_settings& settings) = 0; // and draws it
+    virtual void SetOptions(const JpegSettings& settings) = 0; // and draws it
 };

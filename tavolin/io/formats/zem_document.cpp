@@ -126,7 +126,7 @@ Point get_zem_image_size(const std::wstring& path)
     return {int16_t(info.height), int16_t(info.width)};
 }
 
-canvas* read_zem_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+canvas* read_zem_document(std::istream& stream, const TNxStringUTF8& path, const DocumentReadOptions& options)
 {
     const auto tell = [&options](int16_t message) {
         if (options.report)
@@ -149,7 +149,7 @@ canvas* read_zem_document(std::istream& stream, const TNxStringUTF8& path, const
     document->resolution = float(info.resolution);
     document->resolution_display_unit = info.in_centimetres ? 2 : 1;
 
-    document_progress progress(title_opening, info.height, title_list);
+    DocumentProgress progress(title_opening, info.height, title_list);
     std::vector<uint32_t> pixels(size_t(info.width));
     for (int v = 0; v < info.height; v++) {
         if (!rows.Read(pixels)) {

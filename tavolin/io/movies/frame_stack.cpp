@@ -139,9 +139,9 @@ int64_t FrameFormat::FrameBytes() const
 bool FrameStack::Create(const TNxStringUTF8& path, const FrameFormat& format)
 {
     FrameStack made(path);
-    made.format = format;
-    made.data_offset = header_size;
-    made.frame_bytes = format.FrameBytes();
+    made.m_format = format;
+    made.m_data_offset = header_size;
+    made.m_frame_bytes = format.FrameBytes();
     FileReplacement file(path.GetUTF8());
     file.Write(made.Header(0));
     return file.Finish();
@@ -150,11 +150,11 @@ bool FrameStack::Create(const TNxStringUTF8& path, const FrameFormat& format)
 std::unique_ptr<FrameStack> FrameStack::Open(const TNxStringUTF8& path)
 {
     std::unique_ptr<FrameStack> opened(new FrameStack(path));
-    opened->file = open(path.GetUTF8(), O_RDWR | O_CLOEXEC);
-    if (opened->file < 0 || !opened->ReadHeader())
+    opened->m_file = open(path.GetUTF8(), O_RDWR | O_CLOEXEC);
+    if (opened->m_file < 0 || !opened->ReadHeader())
         return nullptr;
     try {
-        opened->frame.resize(size_t(opened->format.FrameBytes()));
+        opened->m_frame.resize(size_t(opened->m_format.FrameBytes()));
     } catch (const std::bad_alloc&) {
         return nullptr;
     }
@@ -164,25 +164,25 @@ std::unique_ptr<FrameStack> FrameStack::Open(const TNxStringUTF8& path)
 
 FrameStack::~FrameStack()
 {
-    if (file >= 0)
-        close(file);
+    if (m_file >= 0)
+        close(m_file);
 }
 
 std::vector<uint8_t> FrameStack::Header(int count) const
 {
     std::vector<uint8_t> header;
     const auto add = [&](auto value) {
-        value = ordered(value, high_byte_first);
+        value = ordered(value, m_high_byte_first);
         const auto* const bytes = reinterpret_cast<const uint8_t*>(&value);
         header.insert(header.end(), bytes, bytes + sizeof value);
     };
     add(int32_t(count));
-    add(int16_t(format.height));
-    add(int16_t(format.width));
-    add(high_byte_first ? uint16_t(0) : low_byte_first);
-    add(int16_t(format.kind));
-    add(int32_t(data_offset));
-    add(int32_t(frame_bytes));
+    add(int16_t(m_format.height));
+    add(int16_t(m_format.width));
+    add(m_high_byte_first ? uint16_t(0) : low_byte_first);
+    add(int16_t(m_format.kind));
+    add(int32_t(m_data_offset));
+    add(int32_t(m_frame_bytes));
     return header;
 }
 
@@ -190,73 +190,75 @@ bool FrameStack::ReadHeader()
 {
     uint8_t header[header_size];
     struct stat status = {};
-    if (fstat(file, &status) != 0 || !S_ISREG(status.st_mode) || !read_bytes(file, 0, header))
+    if (fstat(m_file, &status) != 0 || !S_ISREG(status.st_mode) || !read_bytes(m_file, 0, header))
         return false;
-    high_byte_first = header[mark_place] == 0 && header[mark_place + 1] == 0;
+    m_high_byte_first = header[mark_place] == 0 && header[mark_place + 1] == 0;
     const uint8_t* at = header;
     const auto take = [&]<class Value>(Value value) {
         std::memcpy(&value, at, sizeof value);
         at += sizeof value;
-        return ordered(value, high_byte_first);
+        return ordered(value, m_high_byte_first);
     };
     const int32_t count = take(int32_t());
-    format.height = take(int16_t());
-    format.width = take(int16_t());
+    m_format.height = take(int16_t());
+    m_format.width = take(int16_t());
     const auto mark = take(uint16_t());
     const int16_t kind = take(int16_t());
-    data_offset = take(int32_t());
-    frame_bytes = take(int32_t());
+    m_data_offset = take(int32_t());
+    m_frame_bytes = take(int32_t());
     if (mark != 0 && mark != low_byte_first)
         return false;
-    const bool has_size = format.height >= 1 && format.height <= max_picture_side && format.width >= 1 &&
-                          format.width <= max_picture_side;
+    const bool has_size = m_format.height >= 1 && m_format.height <= max_picture_side && m_format.width >= 1 &&
+                          m_format.width <= max_picture_side;
     if (!has_size || kind < int16_t(FrameKind::Full) || kind > int16_t(FrameKind::Grey))
         return false;
-    format.kind = FrameKind(kind);
-    if (count < 0 || count > most_frames || data_offset < int64_t(header_size) || frame_bytes < format.FrameBytes())
+    m_format.kind = FrameKind(kind);
+    if (count < 0 || count > most_frames || m_data_offset < int64_t(header_size) ||
+        m_frame_bytes < m_format.FrameBytes())
         return false;
-    const int64_t room = std::max<int64_t>(0, status.st_size - data_offset + frame_bytes - format.FrameBytes());
-    frame_count = int(std::min<int64_t>(count, room / frame_bytes));
+    const int64_t room = std::max<int64_t>(0, status.st_size - m_data_offset + m_frame_bytes - m_format.FrameBytes());
+    m_frame_count = int(std::min<int64_t>(count, room / m_frame_bytes));
     return true;
 }
 
 bool FrameStack::WriteFrameCount(int count)
 {
-    if (!write_bytes(file, 0, Header(count)))
+    if (!write_bytes(m_file, 0, Header(count)))
         return false;
-    frame_count = count;
+    m_frame_count = count;
     return true;
 }
 
 bool FrameStack::LoadFrame(int index)
 {
-    return index >= 0 && index < frame_count && read_bytes(file, OffsetOf(index), frame);
+    return index >= 0 && index < m_frame_count && read_bytes(m_file, OffsetOf(index), m_frame);
 }
 
 void FrameStack::FinishPendingFrame()
 {
     const PendingFrame expected;
     PendingFrame pending;
-    const int64_t place = OffsetOf(frame_count), end = place + format.FrameBytes();
-    if (!read_bytes(file, end, bytes_of(pending)) || !std::ranges::equal(pending.mark, expected.mark) ||
-        pending.count != frame_count || pending.index < 0 || pending.index >= frame_count)
+    const int64_t place = OffsetOf(m_frame_count), end = place + m_format.FrameBytes();
+    if (!read_bytes(m_file, end, bytes_of(pending)) || !std::ranges::equal(pending.mark, expected.mark) ||
+        pending.count != m_frame_count || pending.index < 0 || pending.index >= m_frame_count)
         return;
-    if (read_bytes(file, place, frame) && write_bytes(file, OffsetOf(pending.index), frame))
-        (void)!ftruncate(file, place);
+    if (read_bytes(m_file, place, m_frame) && write_bytes(m_file, OffsetOf(pending.index), m_frame))
+        (void)!ftruncate(m_file, place);
 }
 
 // Without room for a second copy the frame is written over the old one at once.
 bool FrameStack::ReplaceFrame(int index)
 {
-    const int64_t place = OffsetOf(frame_count);
+    const int64_t place = OffsetOf(m_frame_count);
     PendingFrame pending;
     pending.index = index;
-    pending.count = frame_count;
-    const bool is_kept = write_bytes(file, place, frame) &&
-                         write_bytes(file, place + format.FrameBytes(), bytes_of(pending)) && fdatasync(file) == 0;
-    const bool written = write_bytes(file, OffsetOf(index), frame);
+    pending.count = m_frame_count;
+    const bool is_kept = write_bytes(m_file, place, m_frame) &&
+                         write_bytes(m_file, place + m_format.FrameBytes(), bytes_of(pending)) &&
+                         fdatasync(m_file) == 0;
+    const bool written = write_bytes(m_file, OffsetOf(index), m_frame);
     if (written || !is_kept)
-        (void)!ftruncate(file, place);
+        (void)!ftruncate(m_file, place);
     return written;
 }
 
@@ -265,9 +267,9 @@ bool FrameStack::ReplaceFrame(int index)
 bool FrameStack::ReturnToDisk()
 {
     struct stat status = {};
-    if (fstat(file, &status) != 0 || status.st_nlink > 0)
+    if (fstat(m_file, &status) != 0 || status.st_nlink > 0)
         return true;
-    const std::filesystem::path former = path.GetUTF8();
+    const std::filesystem::path former = m_path.GetUTF8();
     std::filesystem::path place = former;
     std::error_code error;
     for (int number = 2; std::filesystem::exists(place, error); ++number)
@@ -276,92 +278,92 @@ bool FrameStack::ReturnToDisk()
     std::vector<uint8_t> part(size_t(1) << 20);
     for (int64_t at = 0; at < status.st_size; at += int64_t(part.size())) {
         part.resize(size_t(std::min(int64_t(part.size()), status.st_size - at)));
-        if (!read_bytes(file, at, part))
+        if (!read_bytes(m_file, at, part))
             return false;
         copy.Write(part);
     }
     const int written = copy.Finish() ? open(place.c_str(), O_RDWR | O_CLOEXEC) : -1;
     if (written < 0)
         return false;
-    close(std::exchange(file, written));
-    path = to_wide(place);
+    close(std::exchange(m_file, written));
+    m_path = to_wide(place);
     return true;
 }
 
 // The header counts a new frame once all of it is there.
 bool FrameStack::StoreFrame(int index)
 {
-    if (index < 0 || index > frame_count || index == most_frames || !ReturnToDisk())
+    if (index < 0 || index > m_frame_count || index == most_frames || !ReturnToDisk())
         return false;
-    if (index < frame_count)
+    if (index < m_frame_count)
         return ReplaceFrame(index);
-    if (write_bytes(file, OffsetOf(index), frame))
-        return WriteFrameCount(frame_count + 1);
-    (void)!ftruncate(file, OffsetOf(index)); // what was written of it only takes room
+    if (write_bytes(m_file, OffsetOf(index), m_frame))
+        return WriteFrameCount(m_frame_count + 1);
+    (void)!ftruncate(m_file, OffsetOf(index)); // what was written of it only takes room
     return false;
 }
 
 void FrameStack::GetRow(int v, uint32_t* pixels) const
 {
-    const uint8_t* const row = &frame[size_t(v) * size_t(format.width) * size_t(bytes_per_pixel(format.kind))];
-    switch (format.kind) {
+    const uint8_t* const row = &m_frame[size_t(v) * size_t(m_format.width) * size_t(bytes_per_pixel(m_format.kind))];
+    switch (m_format.kind) {
     case FrameKind::Full:
-        std::memcpy(pixels, row, size_t(format.width) * 4);
-        for (int h = 0; h < format.width && high_byte_first; ++h)
+        std::memcpy(pixels, row, size_t(m_format.width) * 4);
+        for (int h = 0; h < m_format.width && m_high_byte_first; ++h)
             pixels[h] = ordered(pixels[h], true);
         break;
     case FrameKind::Thousands:
-        for (int h = 0; h < format.width; ++h) {
+        for (int h = 0; h < m_format.width; ++h) {
             uint16_t pixel = 0;
             std::memcpy(&pixel, row + 2 * h, 2);
-            pixels[h] = pixel_from_thousands(ordered(pixel, high_byte_first));
+            pixels[h] = pixel_from_thousands(ordered(pixel, m_high_byte_first));
         }
         break;
     case FrameKind::Cube:
-        std::transform(row, row + format.width, pixels, from_cube);
+        std::transform(row, row + m_format.width, pixels, from_cube);
         break;
     case FrameKind::Grey:
-        std::transform(row, row + format.width, pixels, [](uint8_t level) { return level * 0x010101u; });
+        std::transform(row, row + m_format.width, pixels, [](uint8_t level) { return level * 0x010101u; });
         break;
     }
 }
 
 void FrameStack::PutRow(int v, const uint32_t* pixels)
 {
-    uint8_t* const row = &frame[size_t(v) * size_t(format.width) * size_t(bytes_per_pixel(format.kind))];
-    switch (format.kind) {
+    uint8_t* const row = &m_frame[size_t(v) * size_t(m_format.width) * size_t(bytes_per_pixel(m_format.kind))];
+    switch (m_format.kind) {
     case FrameKind::Full:
-        for (int h = 0; h < format.width; ++h) {
-            const uint32_t pixel = ordered(pixels[h], high_byte_first);
+        for (int h = 0; h < m_format.width; ++h) {
+            const uint32_t pixel = ordered(pixels[h], m_high_byte_first);
             std::memcpy(row + 4 * h, &pixel, 4);
         }
         break;
     case FrameKind::Thousands:
-        for (int h = 0; h < format.width; ++h) {
-            const uint16_t pixel = ordered(to_thousands(pixels[h]), high_byte_first);
+        for (int h = 0; h < m_format.width; ++h) {
+            const uint16_t pixel = ordered(to_thousands(pixels[h]), m_high_byte_first);
             std::memcpy(row + 2 * h, &pixel, 2);
         }
         break;
     case FrameKind::Cube:
-        std::transform(pixels, pixels + format.width, row, to_cube);
+        std::transform(pixels, pixels + m_format.width, row, to_cube);
         break;
     case FrameKind::Grey:
-        std::transform(pixels, pixels + format.width, row, to_grey);
+        std::transform(pixels, pixels + m_format.width, row, to_grey);
         break;
     }
 }
 
 void FrameStack::FillFrame(uint32_t colour)
 {
-    const std::vector<uint32_t> row(size_t(format.width), colour);
-    for (int v = 0; v < format.height; ++v)
+    const std::vector<uint32_t> row(size_t(m_format.width), colour);
+    for (int v = 0; v < m_format.height; ++v)
         PutRow(v, row.data());
 }
 
 std::vector<FrameStack::Frame> FrameStack::Frames() const
 {
     std::vector<Frame> frames;
-    for (int i = 0; i < frame_count; ++i)
+    for (int i = 0; i < m_frame_count; ++i)
         frames.push_back({.index = i});
     return frames;
 }
@@ -375,23 +377,23 @@ bool FrameStack::Fetch(const Frame& wanted, uint32_t blank_colour)
     if (!wanted.other)
         return LoadFrame(wanted.index);
     const FrameStack& other = *wanted.other;
-    if (!(other.format == format) || wanted.index < 0 || wanted.index >= other.frame_count ||
-        !read_bytes(other.file, other.OffsetOf(wanted.index), frame))
+    if (!(other.m_format == m_format) || wanted.index < 0 || wanted.index >= other.m_frame_count ||
+        !read_bytes(other.m_file, other.OffsetOf(wanted.index), m_frame))
         return false;
-    if (other.high_byte_first != high_byte_first && format.kind == FrameKind::Full)
-        swap_each<uint32_t>(frame);
-    if (other.high_byte_first != high_byte_first && format.kind == FrameKind::Thousands)
-        swap_each<uint16_t>(frame);
+    if (other.m_high_byte_first != m_high_byte_first && m_format.kind == FrameKind::Full)
+        swap_each<uint32_t>(m_frame);
+    if (other.m_high_byte_first != m_high_byte_first && m_format.kind == FrameKind::Thousands)
+        swap_each<uint16_t>(m_frame);
     return true;
 }
 
 // Nothing that the file holds is touched until the header counts more frames.
 bool FrameStack::AddBehind(std::span<const Frame> frames, uint32_t blank_colour)
 {
-    int count = frame_count;
+    int count = m_frame_count;
     for (const Frame& added : frames) {
-        if (!Fetch(added, blank_colour) || !write_bytes(file, OffsetOf(count), frame)) {
-            (void)!ftruncate(file, OffsetOf(frame_count));
+        if (!Fetch(added, blank_colour) || !write_bytes(m_file, OffsetOf(count), m_frame)) {
+            (void)!ftruncate(m_file, OffsetOf(m_frame_count));
             return false;
         }
         ++count;
@@ -405,28 +407,28 @@ bool FrameStack::Rearrange(std::span<const Frame> frames, uint32_t blank_colour)
         return false;
     int kept = 0; // at their places
     for (const Frame& wanted : frames)
-        if (kept < frame_count && !wanted.other && !wanted.blank && wanted.index == kept)
+        if (kept < m_frame_count && !wanted.other && !wanted.blank && wanted.index == kept)
             ++kept;
         else
             break;
-    if (kept == frame_count)
+    if (kept == m_frame_count)
         return AddBehind(frames.subspan(size_t(kept)), blank_colour);
 
-    FrameStack changed(path);
-    changed.format = format;
-    changed.high_byte_first = high_byte_first;
-    changed.data_offset = header_size;
-    changed.frame_bytes = format.FrameBytes();
-    FileReplacement written(path.GetUTF8());
+    FrameStack changed(m_path);
+    changed.m_format = m_format;
+    changed.m_high_byte_first = m_high_byte_first;
+    changed.m_data_offset = header_size;
+    changed.m_frame_bytes = m_format.FrameBytes();
+    FileReplacement written(m_path.GetUTF8());
     written.Write(changed.Header(int(frames.size())));
     for (const Frame& wanted : frames) {
         if (!written.Good() || !Fetch(wanted, blank_colour))
             return false;
-        written.Write(frame);
+        written.Write(m_frame);
     }
     if (!written.Finish())
         return false;
-    close(file);
-    file = open(path.GetUTF8(), O_RDWR | O_CLOEXEC);
-    return file >= 0 && ReadHeader();
+    close(m_file);
+    m_file = open(m_path.GetUTF8(), O_RDWR | O_CLOEXEC);
+    return m_file >= 0 && ReadHeader();
 }

@@ -41,9 +41,9 @@ public:
     ~FrameStack();
     FrameStack(const FrameStack&) = delete;
 
-    const FrameFormat& Format() const { return format; }
-    int FrameCount() const { return frame_count; }
-    const TNxStringUTF8& Path() const { return path; } // another one after the file was replaced by others
+    const FrameFormat& Format() const { return m_format; }
+    int FrameCount() const { return m_frame_count; }
+    const TNxStringUTF8& Path() const { return m_path; } // another one after the file was replaced by others
 
     // One frame at a time stands in memory. Rows count from the top; pixels are 0xAARRGGBB.
     bool LoadFrame(int index);
@@ -63,7 +63,7 @@ public:
     std::vector<Frame> Frames() const; // those that it has
 
 private:
-    explicit FrameStack(const TNxStringUTF8& place) : path(place) {}
+    explicit FrameStack(const TNxStringUTF8& place) : m_path(place) {}
     bool ReadHeader();
     bool ReturnToDisk();
     bool WriteFrameCount(int count);
@@ -71,15 +71,15 @@ private:
     void FinishPendingFrame();
     bool AddBehind(std::span<const Frame> frames, uint32_t blank_colour);
     bool Fetch(const Frame& frame, uint32_t blank_colour); // into memory
-    int64_t OffsetOf(int index) const { return data_offset + index * frame_bytes; }
+    int64_t OffsetOf(int index) const { return m_data_offset + index * m_frame_bytes; }
     std::vector<uint8_t> Header(int count) const;
 
-    TNxStringUTF8 path;
-    int file = -1;
-    FrameFormat format;
-    int frame_count = 0;
-    int64_t data_offset = 0;
-    int64_t frame_bytes = 0; // from one frame to the next
-    bool high_byte_first = false;
-    std::vector<uint8_t> frame;
+    TNxStringUTF8 m_path;
+    int m_file = -1;
+    FrameFormat m_format;
+    int m_frame_count = 0;
+    int64_t m_data_offset = 0;
+    int64_t m_frame_bytes = 0; // from one frame to the next
+    bool m_high_byte_first = false;
+    std::vector<uint8_t> m_frame;
 };

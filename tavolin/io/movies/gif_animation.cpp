@@ -25,7 +25,7 @@ constexpr uint32_t white = 0x00FFFFFF;
 
 std::optional<TNxStringUTF8> ask_for_file(canvas& document)
 {
-    file_choice choice;
+    FileChoice choice;
     choice.types = {ostype_of_file_format(file_type_id::gif)};
     choice.title = StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Save Image Title");
     TNxStringUTF8 name = document.file_name;
@@ -38,12 +38,12 @@ std::optional<TNxStringUTF8> ask_for_file(canvas& document)
 
 // Calls `use` with every row of every frame. False: the file of the movie cannot be read.
 template <class Use>
-bool for_each_row(movie& source, canvas& frame, document_progress& progress, const Use& use)
+bool for_each_row(movie& source, canvas& frame, DocumentProgress& progress, const Use& use)
 {
     for (int i = 0; i < source.FrameCount(); i++) {
         if (!movie_read_frame(&source, i, &frame))
             return false;
-        shown_rows rows(frame, progress);
+        ShownRows rows(frame, progress);
         for (int v = 0; v < frame.height; v++)
             use(v, rows.Row(v));
     }
@@ -52,26 +52,26 @@ bool for_each_row(movie& source, canvas& frame, document_progress& progress, con
 
 } // namespace
 
-bool write_gif_animation(std::ostream& stream, movie& source, const gif_export_options& options)
+bool write_gif_animation(std::ostream& stream, movie& source, const GifExportOptions& options)
 {
     const FrameFormat& format = source.frames->Format();
-    const owned_cruiser<canvas> page(new_document(format.height, format.width, "", white, true));
+    const OwnedCruiser<canvas> page(new_document(format.height, format.width, "", white, true));
     if (!page)
         return false;
     canvas& frame = *page;
-    document_progress progress(title_saving, 2 * int64_t(source.FrameCount()) * frame.height);
+    DocumentProgress progress(title_saving, 2 * int64_t(source.FrameCount()) * frame.height);
     bool good = true;
-    const indexed_palette palette = choose_indexed_palette(options, [&](ColourHistogram& seen) {
+    const IndexedPalette palette = choose_indexed_palette(options, [&](ColourHistogram& seen) {
         good = for_each_row(source, frame, progress, [&](int, std::span<uint32_t> row) { seen.Add(row); });
     });
-    gif_form form;
+    GifForm form;
     form.width = frame.width;
     form.height = frame.height;
     form.bits = palette.bits;
     form.interlaced = options.interlaced;
     form.transparent = options.transparent;
     form.animated = true;
-    gif_writer writer(stream, form);
+    GifWriter writer(stream, form);
     writer.Begin(palette.colours);
     if (options.loop)
         writer.Loop(options.loop_count);
@@ -84,7 +84,7 @@ bool write_gif_animation(std::ostream& stream, movie& source, const gif_export_o
                if (v < frame.height - 1)
                    return;
                select_all_if_none(pixels);
-               indexed_rows mapping(palette, options, frame.width);
+               IndexedRows mapping(palette, options, frame.width);
                for (size_t start = 0; start < pixels.size(); start += width)
                    mapping.MapRow(std::span(pixels).subspan(start, width), &indices[start]);
                writer.WritePicture(indices, options.timing);
@@ -102,7 +102,7 @@ SaveResult gif_save_animation()
     const std::optional<TNxStringUTF8> path = ask_for_file(document);
     if (!path || !gif_animation_options_dialog(document, gif_options()))
         return SaveResult::Cancelled;
-    const auto file = output_file::Create(*path);
+    const auto file = OutputFile::Create(*path);
     if (!file || !movie_store_current_frame(source))
         return SaveResult::Failed;
     if (write_gif_animation(file->stream(), *source, gif_options()) && file->Commit())

@@ -363,7 +363,7 @@ bool movie_go_on_in_new_frame(movie& shown)
 
 bool movie_rearrange_frames(movie& changed, const std::vector<FrameStack::Frame>& frames)
 {
-    const busy_cursor busy;
+    const BusyCursor busy;
     const TNxStringUTF8 place = changed.frames->Path();
     const bool is_changed = changed.frames->Rearrange(frames, changed.document->paper_color | unselected);
     follow_file(changed, place);

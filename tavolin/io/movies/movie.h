@@ -26,7 +26,7 @@ struct movie {
     bool clear_new_frames = false; // they start as blank paper, else as a copy of the frame before
 
     struct ShownFrame {
-        owned_cruiser<layer> pixels;     // null: the document itself
+        OwnedCruiser<layer> pixels;      // null: the document itself
         std::vector<uint32_t> thumbnail; // white for a frame that does not exist
     };
     std::vector<ShownFrame> slots; // 2 to 5

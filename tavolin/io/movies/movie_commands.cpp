@@ -37,7 +37,7 @@ void insert_frames(movie& changed, int position, const std::vector<FrameStack::F
         movie_show_frame(&changed, changed.current_frame); // its number stays, whatever that frame is now
 }
 
-frame_range current_range(const movie& shown)
+FrameRange current_range(const movie& shown)
 {
     const int frame = std::min(shown.current_frame, shown.FrameCount() - 1);
     return {frame, frame};
@@ -47,7 +47,7 @@ frame_range current_range(const movie& shown)
 std::unique_ptr<FrameStack> choose_other_frames(const movie& target)
 {
     constexpr int16_t open_movie_title = 276;
-    file_choice choice;
+    FileChoice choice;
     choice.types = {frame_stack_type};
     get_ind_string_w(choice.title, 1, open_movie_title);
     if (!choose_file_to_open(choice, dialog_location("Movies")))
@@ -78,7 +78,7 @@ std::unique_ptr<FrameStack> choose_other_frames(const movie& target)
 void add_movie_frames()
 {
     static int count = 1;
-    static frame_position position;
+    static FramePosition position;
     const movie* const shown = current_movie();
     if (!shown || !run_add_frames_dialog(std::max(1, shown->FrameCount()), count, position))
         return;
@@ -92,7 +92,7 @@ void delete_movie_frames()
     const movie* const shown = current_movie();
     if (!shown || shown->FrameCount() == 0)
         return;
-    frame_range range = current_range(*shown);
+    FrameRange range = current_range(*shown);
     if (!run_frame_range_dialog(FrameRangeUse::Delete, shown->FrameCount(), range))
         return;
     movie* const changed = store_current_movie();
@@ -121,7 +121,7 @@ void erase_movie_frames()
     const movie* const shown = current_movie();
     if (!shown || shown->FrameCount() == 0)
         return;
-    frame_range range = current_range(*shown);
+    FrameRange range = current_range(*shown);
     if (!run_frame_range_dialog(FrameRangeUse::Erase, shown->FrameCount(), range))
         return;
     movie* const changed = store_current_movie();
@@ -135,7 +135,7 @@ void erase_movie_frames()
 
 void insert_movie()
 {
-    static frame_position position;
+    static FramePosition position;
     const movie* const shown = current_movie();
     if (!shown || !run_insert_movie_dialog(std::max(1, shown->FrameCount()), position))
         return;

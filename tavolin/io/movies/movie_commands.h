@@ -19,11 +19,11 @@ void apply_stroke_to_movie(); // the recorded one, drawn on from frame to frame
 void set_movie_grain_position();
 
 // The points of a stroke that one of several frames gets. The parts overlap, and the last one ends the stroke.
-struct stroke_part {
+struct StrokePart {
     size_t first;
     size_t end;
 };
-stroke_part stroke_part_of_frame(size_t points, int frame_count, int frame);
+StrokePart stroke_part_of_frame(size_t points, int frame_count, int frame);
 
 // Layers stand above all frames. Changes of them go on from frame to frame, or belong to the frame that they were made
 // in.

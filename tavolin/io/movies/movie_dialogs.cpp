@@ -77,7 +77,7 @@ private:
 class MovieOptionsDialog : public ChoiceDialog
 {
 public:
-    MovieOptionsDialog(bool for_new, const movie_options& options)
+    MovieOptionsDialog(bool for_new, const MovieOptions& options)
         : ChoiceDialog(for_new ? 169 : 170, {{kTwoFrames, kTwoFrames + 3}, {kFirstKind, kFirstKind + 3}}),
           m_for_new(for_new),
           m_options(options)
@@ -87,7 +87,7 @@ public:
             Choose(int16_t(kFirstKind + int16_t(options.kind) - 1));
     }
 
-    movie_options Options() const { return m_options; }
+    MovieOptions Options() const { return m_options; }
 
 private:
     enum Item : int16_t { kTwoFrames = 3, kFirstKind = 7 };
@@ -105,13 +105,13 @@ private:
     }
 
     const bool m_for_new;
-    movie_options m_options;
+    MovieOptions m_options;
 };
 
 class SaveMovieDialog : public ChoiceDialog
 {
 public:
-    explicit SaveMovieDialog(const movie_save_choice& proposed) : ChoiceDialog(193, {{kFirstMode, kLastMode}})
+    explicit SaveMovieDialog(const MovieSaveChoice& proposed) : ChoiceDialog(193, {{kFirstMode, kLastMode}})
     {
         AddNumber(kRate, proposed.frames_per_second, 1, most_frames);
         EnableControl(kFirstMode + int16_t(MovieSaveMode::Avi), feature_enabled("ft_Movies"));
@@ -120,7 +120,7 @@ public:
         ChoiceChanged();
     }
 
-    movie_save_choice choice;
+    MovieSaveChoice choice;
 
 private:
     enum Item : int16_t { kFirstMode = 3, kLastMode = 7, kRateLabel = 8, kRate = 9 };
@@ -143,10 +143,10 @@ private:
 class PositionDialog : public ChoiceDialog
 {
 public:
-    frame_position position;
+    FramePosition position;
 
 protected:
-    PositionDialog(int16_t dialog, int16_t first_mode, int frame_count, const frame_position& proposed)
+    PositionDialog(int16_t dialog, int16_t first_mode, int frame_count, const FramePosition& proposed)
         : ChoiceDialog(dialog, {{first_mode, int16_t(first_mode + 3)}}),
           position(proposed),
           m_first_mode(first_mode),
@@ -160,9 +160,9 @@ protected:
 
     bool Accept() override
     {
-        const auto mode = frame_position::Mode(Chosen(m_first_mode));
+        const auto mode = FramePosition::Mode(Chosen(m_first_mode));
         int16_t number = int16_t(position.frame + 1);
-        if (mode <= frame_position::After && !GetNumber(FrameItem(), number, 1, m_frame_count))
+        if (mode <= FramePosition::After && !GetNumber(FrameItem(), number, 1, m_frame_count))
             return false;
         position = {mode, number - 1};
         return true;
@@ -173,7 +173,7 @@ private:
 
     void ChoiceChanged() override
     {
-        if (Chosen(m_first_mode) > frame_position::After)
+        if (Chosen(m_first_mode) > FramePosition::After)
             HideItem(FrameItem());
         else
             ShowDialogItem(Dialog(), FrameItem());
@@ -186,7 +186,7 @@ private:
 class AddFramesDialog : public PositionDialog
 {
 public:
-    AddFramesDialog(int frame_count, int proposed, const frame_position& position)
+    AddFramesDialog(int frame_count, int proposed, const FramePosition& position)
         : PositionDialog(178, 4, frame_count, position)
     {
         AddNumber(kCount, proposed, 1, most_added);
@@ -203,15 +203,13 @@ private:
 };
 
 struct InsertMovieDialog : PositionDialog {
-    InsertMovieDialog(int frame_count, const frame_position& position) : PositionDialog(181, 3, frame_count, position)
-    {
-    }
+    InsertMovieDialog(int frame_count, const FramePosition& position) : PositionDialog(181, 3, frame_count, position) {}
 };
 
 class FrameRangeDialog : public ChoiceDialog
 {
 public:
-    FrameRangeDialog(FrameRangeUse use, int frame_count, const frame_range& proposed)
+    FrameRangeDialog(FrameRangeUse use, int frame_count, const FrameRange& proposed)
         : ChoiceDialog(int16_t(use), {}), m_frame_count(frame_count)
     {
         AddNumber(kFirst, proposed.first + 1, 1, frame_count);
@@ -219,7 +217,7 @@ public:
         Select(kFirst);
     }
 
-    frame_range range;
+    FrameRange range;
 
 private:
     enum Item : int16_t { kFirst = 3, kLast = 4 };
@@ -239,7 +237,7 @@ private:
 class GrainPositionDialog : public ChoiceDialog
 {
 public:
-    explicit GrainPositionDialog(const movie_grain& proposed)
+    explicit GrainPositionDialog(const MovieGrain& proposed)
         : ChoiceDialog(172, {{kFirstMode, kFirstMode + 2}}), grain(proposed)
     {
         AddNumber(kStepH, grain.step_h, -most_pixels, most_pixels);
@@ -248,7 +246,7 @@ public:
         ChoiceChanged();
     }
 
-    movie_grain grain;
+    MovieGrain grain;
 
 private:
     enum Item : int16_t {
@@ -262,7 +260,7 @@ private:
     };
     static constexpr int most_pixels = 9999;
 
-    bool IsLinear() const { return Chosen(kFirstMode) == movie_grain::Linear; }
+    bool IsLinear() const { return Chosen(kFirstMode) == MovieGrain::Linear; }
     void ChoiceChanged() override
     {
         for (int16_t item = kStepH; item <= kLastItem; ++item)
@@ -280,14 +278,14 @@ private:
         if (IsLinear() && (!GetNumber(kStepH, grain.step_h, -most_pixels, most_pixels) ||
                            !GetNumber(kStepV, grain.step_v, -most_pixels, most_pixels)))
             return false;
-        grain.mode = movie_grain::Mode(Chosen(kFirstMode));
+        grain.mode = MovieGrain::Mode(Chosen(kFirstMode));
         return true;
     }
 };
 
 } // namespace
 
-int frame_position::Index(int frame_count) const
+int FramePosition::Index(int frame_count) const
 {
     switch (mode) {
     case Before:
@@ -301,7 +299,7 @@ int frame_position::Index(int frame_count) const
     }
 }
 
-bool run_movie_options_dialog(bool for_new, movie_options& options)
+bool run_movie_options_dialog(bool for_new, MovieOptions& options)
 {
     MovieOptionsDialog dialog(for_new, options);
     if (!dialog.IsOpen() || !dialog.RunModal())
@@ -310,7 +308,7 @@ bool run_movie_options_dialog(bool for_new, movie_options& options)
     return true;
 }
 
-bool run_save_movie_dialog(movie_save_choice& choice)
+bool run_save_movie_dialog(MovieSaveChoice& choice)
 {
     SaveMovieDialog dialog(choice);
     if (!dialog.IsOpen() || !dialog.RunModal())
@@ -319,7 +317,7 @@ bool run_save_movie_dialog(movie_save_choice& choice)
     return true;
 }
 
-bool run_add_frames_dialog(int frame_count, int& count, frame_position& position)
+bool run_add_frames_dialog(int frame_count, int& count, FramePosition& position)
 {
     AddFramesDialog dialog(frame_count, count, position);
     if (!dialog.IsOpen() || !dialog.RunModal())
@@ -329,7 +327,7 @@ bool run_add_frames_dialog(int frame_count, int& count, frame_position& position
     return true;
 }
 
-bool run_insert_movie_dialog(int frame_count, frame_position& position)
+bool run_insert_movie_dialog(int frame_count, FramePosition& position)
 {
     InsertMovieDialog dialog(frame_count, position);
     if (!dialog.IsOpen() || !dialog.RunModal())
@@ -338,7 +336,7 @@ bool run_insert_movie_dialog(int frame_count, frame_position& position)
     return true;
 }
 
-bool run_frame_range_dialog(FrameRangeUse use, int frame_count, frame_range& range)
+bool run_frame_range_dialog(FrameRangeUse use, int frame_count, FrameRange& range)
 {
     FrameRangeDialog dialog(use, frame_count, range);
     if (!dialog.IsOpen() || !dialog.RunModal())
@@ -347,7 +345,7 @@ bool run_frame_range_dialog(FrameRangeUse use, int frame_count, frame_range& ran
     return true;
 }
 
-bool run_grain_position_dialog(movie_grain& grain)
+bool run_grain_position_dialog(MovieGrain& grain)
 {
     GrainPositionDialog dialog(grain);
     if (!dialog.IsOpen() || !dialog.RunModal())

@@ -7,40 +7,40 @@
 // What movies ask the painter. False: cancelled, and nothing changed. Frames count from 0; the dialogs show them
 // from 1.
 
-struct movie_options {
+struct MovieOptions {
     int frames_shown = 2; // 2 to 5
     FrameKind kind = FrameKind::Full;
 };
-bool run_movie_options_dialog(bool for_new, movie_options& options); // only new ones may choose the kind
+bool run_movie_options_dialog(bool for_new, MovieOptions& options); // only new ones may choose the kind
 
 enum class MovieSaveMode : int16_t { Picture, Avi, QuickTime, NumberedFiles, Gif };
-struct movie_save_choice {
+struct MovieSaveChoice {
     MovieSaveMode mode = MovieSaveMode::Avi;
     int16_t frames_per_second = 30;
 };
-bool run_save_movie_dialog(movie_save_choice& choice);
+bool run_save_movie_dialog(MovieSaveChoice& choice);
 
 // Where frames go.
-struct frame_position {
+struct FramePosition {
     enum Mode : int16_t { Before, After, Start, End } mode = End;
     int frame = 0; // for the first two
 
     int Index(int frame_count) const; // the new frames begin there
 };
-bool run_add_frames_dialog(int frame_count, int& count, frame_position& position);
-bool run_insert_movie_dialog(int frame_count, frame_position& position);
+bool run_add_frames_dialog(int frame_count, int& count, FramePosition& position);
+bool run_insert_movie_dialog(int frame_count, FramePosition& position);
 
-struct frame_range {
+struct FrameRange {
     int first = 0;
     int last = 0;
 };
 enum class FrameRangeUse : int16_t { Delete = 179, Erase = 180 };
-bool run_frame_range_dialog(FrameRangeUse use, int frame_count, frame_range& range);
+bool run_frame_range_dialog(FrameRangeUse use, int frame_count, FrameRange& range);
 
 // How the paper moves from frame to frame while a script or a stroke is applied to all.
-struct movie_grain {
+struct MovieGrain {
     enum Mode : int16_t { Stationary, Random, Linear } mode = Stationary;
     int16_t step_h = 3;
     int16_t step_v = 0;
 };
-bool run_grain_position_dialog(movie_grain& grain);
+bool run_grain_position_dialog(MovieGrain& grain);

@@ -7,7 +7,7 @@
 #include <iosfwd>
 #include <string>
 
-struct gif_export_options;
+struct GifExportOptions;
 struct movie;
 enum class SaveResult : int16_t;
 
@@ -30,7 +30,7 @@ bool save_movie_as_avi(int frames_per_second);
 SaveResult gif_save_animation();
 
 // All frames as the file has them. False: one cannot be read.
-bool write_gif_animation(std::ostream& stream, movie& source, const gif_export_options& options);
+bool write_gif_animation(std::ostream& stream, movie& source, const GifExportOptions& options);
 
 // --- MOV
 inline constexpr OSType mov_type = 0x4D6F6F56; // 'MooV'
@@ -39,8 +39,8 @@ bool save_movie_as_quicktime();
 
 // All frames side by side in one picture, as the image hose takes them.
 void make_nozzle_from_movie();
-struct nozzle_grid {
+struct NozzleGrid {
     int rows;
     int columns;
 };
-nozzle_grid nozzle_grid_for(int frames);
+NozzleGrid nozzle_grid_for(int frames);

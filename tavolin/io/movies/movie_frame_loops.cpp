@@ -32,9 +32,9 @@
 namespace
 {
 
-movie_grain& chosen_grain()
+MovieGrain& chosen_grain()
 {
-    static movie_grain grain;
+    static MovieGrain grain;
     return grain;
 }
 
@@ -48,11 +48,11 @@ public:
 
     void Move()
     {
-        const movie_grain& grain = chosen_grain();
+        const MovieGrain& grain = chosen_grain();
         const PaperRecord& paper = get_current_paper();
-        if (grain.mode == movie_grain::Random)
+        if (grain.mode == MovieGrain::Random)
             Place(random_u16() * paper.width >> 16, random_u16() * paper.height >> 16);
-        if (grain.mode == movie_grain::Linear)
+        if (grain.mode == MovieGrain::Linear)
             Place(paper.frame_h + grain.step_h, paper.frame_v + grain.step_v);
     }
 
@@ -130,7 +130,7 @@ void apply_script_to_movie()
             make_rectangle_selection(document, area, SelectionMode::Replace);
     };
     {
-        const document_progress progress(progress_title, shown->FrameCount());
+        const DocumentProgress progress(progress_title, shown->FrameCount());
         change_movie_frames(*shown, true, [&](int frame) {
             select(document->Whole());
             return play_silently(*script) && !progress_update(float(frame + 1) / float(shown->FrameCount()), true);
@@ -141,7 +141,7 @@ void apply_script_to_movie()
     tell_missing_parts();
 }
 
-stroke_part stroke_part_of_frame(size_t points, int frame_count, int frame)
+StrokePart stroke_part_of_frame(size_t points, int frame_count, int frame)
 {
     constexpr double overlap = 0.25;
     const double all = double(points);
@@ -164,12 +164,12 @@ void apply_stroke_to_movie()
     if (!check_stroke_preconditions(StrokeCaller::Pen))
         return;
     const ModalMenuBar menus;
-    const busy_cursor busy;
+    const BusyCursor busy;
     set_pen_type();
     const StrokePointList whole = recorded.list;
     const BrushSavePnt centre = {.x = whole.CentreH(), .y = whole.CentreV()};
     const auto paint_part = [&](int frame) {
-        const stroke_part part = stroke_part_of_frame(whole.Points().size(), shown->FrameCount(), frame);
+        const StrokePart part = stroke_part_of_frame(whole.Points().size(), shown->FrameCount(), frame);
         recorded.list.Clear();
         for (size_t i = part.first; i < part.end; ++i)
             recorded.list.Append(whole.Points()[i]);

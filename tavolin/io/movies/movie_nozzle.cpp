@@ -29,7 +29,7 @@ bool has_transparency(const FrameStack& frames, std::vector<uint32_t>& row)
 
 } // namespace
 
-nozzle_grid nozzle_grid_for(int frames)
+NozzleGrid nozzle_grid_for(int frames)
 {
     for (int cells = frames;; ++cells) {
         int side = int(std::sqrt(cells + 2.0));
@@ -45,10 +45,10 @@ void make_nozzle_from_movie()
     movie* const shown = current_movie();
     if (!movie_store_current_frame(shown))
         return;
-    const busy_cursor busy;
+    const BusyCursor busy;
     FrameStack& frames = *shown->frames;
     const int height = frames.Format().height, width = frames.Format().width, count = frames.FrameCount();
-    const nozzle_grid grid = nozzle_grid_for(count);
+    const NozzleGrid grid = nozzle_grid_for(count);
     const int64_t all_height = int64_t(height) * grid.rows, all_width = int64_t(width) * grid.columns;
     const bool fits = std::max(all_height, all_width) <= max_picture_side;
     const StructuredCloneParams cells = {.width = int16_t(width),

@@ -108,7 +108,7 @@ private:
 
     movie& m_movie;
     canvas& m_document;
-    const owned_cruiser<layer> m_frame;
+    const OwnedCruiser<layer> m_frame;
 };
 
 // The frame to stay at; -1: the one before.

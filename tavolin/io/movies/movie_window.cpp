@@ -59,13 +59,13 @@ public:
 class StepItem : public PaletteItem
 {
 public:
-    StepItem(const char* icon, const wchar_t* help, void (*step)()) : icon(icon), help(help), step(step) {}
+    StepItem(const char* icon, const wchar_t* help, void (*step)()) : m_icon(icon), m_help(help), m_step(step) {}
 
     void Draw(Graphics& graphics) override
     {
-        draw_icon_button(graphics, icon, Place(), pressed ? IconButtonLook::Pressed : IconButtonLook::Plain);
+        draw_icon_button(graphics, m_icon, Place(), m_pressed ? IconButtonLook::Pressed : IconButtonLook::Plain);
     }
-    std::wstring HelpText() const override { return movie_text(help); }
+    std::wstring HelpText() const override { return movie_text(m_help); }
 
     void Click(const EventRecord& event) override
     {
@@ -76,12 +76,12 @@ public:
         ShowPressed(true);
         while (follow_mouse(mouse, repeats_at)) {
             ShowPressed(Holds(mouse));
-            if (pressed && TickCount() >= repeats_at) {
+            if (m_pressed && TickCount() >= repeats_at) {
                 Step();
                 stepped = true;
             }
         }
-        const bool inside = pressed;
+        const bool inside = m_pressed;
         ShowPressed(false);
         if (inside && !stepped)
             Step();
@@ -90,21 +90,21 @@ public:
 private:
     void ShowPressed(bool now)
     {
-        if (std::exchange(pressed, now) != now)
+        if (std::exchange(m_pressed, now) != now)
             Redraw(true);
     }
     void Step() const
     {
         if (!CommandScope::Settle())
             return;
-        step();
+        m_step();
         update_all_windows();
     }
 
-    const char* const icon;
-    const wchar_t* const help;
-    void (*const step)();
-    bool pressed = false;
+    const char* const m_icon;
+    const wchar_t* const m_help;
+    void (*const m_step)();
+    bool m_pressed = false;
 };
 
 class SpeedSlider : public SliderItem
@@ -129,17 +129,17 @@ protected:
 class FrameItem : public PaletteItem
 {
 public:
-    explicit FrameItem(int slot) : slot(slot) {}
+    explicit FrameItem(int slot) : m_slot(slot) {}
 
     std::wstring HelpText() const override { return HasFrame() ? movie_text(L"Frame") : L""; }
 
     void Draw(Graphics& graphics) override
     {
         const movie* const shown = current_movie();
-        if (!shown || slot >= int(shown->slots.size()))
+        if (!shown || m_slot >= int(shown->slots.size()))
             return;
-        const int frame = shown->FrameOfSlot(slot);
-        const bool is_current = slot == shown->current_slot;
+        const int frame = shown->FrameOfSlot(m_slot);
+        const bool is_current = m_slot == shown->current_slot;
         if (!shown->HasFrame(frame) && !is_current)
             return;
         const ThumbnailSize size = movie_thumbnail_size(shown->frames->Format());
@@ -148,14 +148,14 @@ public:
         const int left = (place.left + place.right - size.width) / 2;
         const int top = (place.top + number.top - size.height) / 2;
         graphics.FillRect({left + 1, top + 1, left + size.width + 2, top + size.height + 2}, theme::shadow);
-        graphics.CopyPixels(left, top, size.width, size.height, shown->slots[size_t(slot)].thumbnail.data(),
+        graphics.CopyPixels(left, top, size.width, size.height, shown->slots[size_t(m_slot)].thumbnail.data(),
                             size.width);
         const int line = theme::scaled(is_current ? 2 : 1);
         graphics.FrameRect({left - line, top - line, left + size.width + line, top + size.height + line},
                            is_current ? theme::accent : theme::border, line);
         draw_text(graphics, std::to_wstring(frame + 1), number, Align::Centre,
                   is_current ? theme::accent : theme::text);
-        if (movie_window()->DropSlot() == slot)
+        if (movie_window()->DropSlot() == m_slot)
             graphics.FrameRect(place, theme::accent, theme::scaled(2));
     }
 
@@ -171,32 +171,32 @@ public:
         if (Holds(mouse))
             GoThere();
         else if (target >= 0 && CommandScope::Settle())
-            move_movie_frame(shown->FrameOfSlot(slot), shown->FrameOfSlot(target));
+            move_movie_frame(shown->FrameOfSlot(m_slot), shown->FrameOfSlot(target));
     }
 
 private:
     bool HasFrame() const
     {
         const movie* const shown = current_movie();
-        return shown && slot < int(shown->slots.size()) && shown->HasFrame(shown->FrameOfSlot(slot));
+        return shown && m_slot < int(shown->slots.size()) && shown->HasFrame(shown->FrameOfSlot(m_slot));
     }
 
     void GoThere() const
     {
         movie* const shown = current_movie();
-        if (slot == shown->current_slot)
+        if (m_slot == shown->current_slot)
             return;
-        const int frame = shown->FrameOfSlot(slot), before = shown->current_slot;
+        const int frame = shown->FrameOfSlot(m_slot), before = shown->current_slot;
         if (!shown->HasFrame(frame) || !CommandScope::Settle())
             return;
-        movie_attach_slots(*shown, slot); // the frames keep their places, the mark moves
+        movie_attach_slots(*shown, m_slot); // the frames keep their places, the mark moves
         if (!movie_go_to_frame_and_follow(frame)) {
             movie_attach_slots(*shown, before);
             movie_refresh_current_frame();
         }
     }
 
-    const int slot;
+    const int m_slot;
 };
 
 MovieWindow* made = nullptr;
@@ -211,16 +211,16 @@ void go_settled(const EventRecord&)
 } // namespace
 
 MovieWindow::MovieWindow()
-    : position(Add(std::make_unique<PositionItem>())),
-      buttons{Add(std::make_unique<ButtonItem>("MovieFirst", movie_text(L"First"), go_settled<movie_first_frame>)),
-              Add(std::make_unique<StepItem>("MovieStepBack", L"Back", movie_previous_frame)),
-              Add(std::make_unique<ButtonItem>("MovieStop", movie_text(L"Stop"),
-                                               [this](const EventRecord&) { stop_clicked = true; })),
-              Add(std::make_unique<ButtonItem>("MoviePlay", movie_text(L"Play"), go_settled<movie_play>)),
-              Add(std::make_unique<StepItem>("MovieStepForward", L"Forward", [] { movie_next_frame(true); })),
-              Add(std::make_unique<ButtonItem>("MovieLast", movie_text(L"Last"), go_settled<movie_last_frame>))},
-      speed(Add(std::make_unique<SpeedSlider>())),
-      frames([this] {
+    : m_position(Add(std::make_unique<PositionItem>())),
+      m_buttons{Add(std::make_unique<ButtonItem>("MovieFirst", movie_text(L"First"), go_settled<movie_first_frame>)),
+                Add(std::make_unique<StepItem>("MovieStepBack", L"Back", movie_previous_frame)),
+                Add(std::make_unique<ButtonItem>("MovieStop", movie_text(L"Stop"),
+                                                 [this](const EventRecord&) { m_stop_clicked = true; })),
+                Add(std::make_unique<ButtonItem>("MoviePlay", movie_text(L"Play"), go_settled<movie_play>)),
+                Add(std::make_unique<StepItem>("MovieStepForward", L"Forward", [] { movie_next_frame(true); })),
+                Add(std::make_unique<ButtonItem>("MovieLast", movie_text(L"Last"), go_settled<movie_last_frame>))},
+      m_speed(Add(std::make_unique<SpeedSlider>())),
+      m_frames([this] {
           std::vector<PaletteItem*> made;
           for (int slot = 0; slot < most_frames; ++slot)
               made.push_back(Add(std::make_unique<FrameItem>(slot)));
@@ -244,18 +244,18 @@ int MovieWindow::HeightFor(int) const
 void MovieWindow::Layout(int, int height)
 {
     const int edge = theme::scaled(margin), button = theme::scaled(button_size);
-    const int controls_right = edge + int(buttons.size()) * button;
+    const int controls_right = edge + int(m_buttons.size()) * button;
     int top = edge / 2;
-    position->SetPlace({edge, top, controls_right, top + theme::scaled(text_height)});
-    top = position->Place().bottom + edge / 2;
-    for (int i = 0; i < int(buttons.size()); ++i)
-        buttons[size_t(i)]->SetPlace({edge + i * button, top, edge + (i + 1) * button, top + button});
+    m_position->SetPlace({edge, top, controls_right, top + theme::scaled(text_height)});
+    top = m_position->Place().bottom + edge / 2;
+    for (int i = 0; i < int(m_buttons.size()); ++i)
+        m_buttons[size_t(i)]->SetPlace({edge + i * button, top, edge + (i + 1) * button, top + button});
     const int bottom = height - edge / 2;
-    speed->SetPlace({edge, bottom - theme::scaled(slider_height), controls_right, bottom});
+    m_speed->SetPlace({edge, bottom - theme::scaled(slider_height), controls_right, bottom});
 
     const int cell = theme::scaled(frame_width + gap);
     int left = controls_right + theme::scaled(gap);
-    for (PaletteItem* const frame : frames) {
+    for (PaletteItem* const frame : m_frames) {
         frame->SetPlace({left, edge / 2, left + cell, bottom});
         left += cell;
     }
@@ -263,20 +263,20 @@ void MovieWindow::Layout(int, int height)
 
 void MovieWindow::Refresh()
 {
-    for (PaletteItem* const frame : frames)
+    for (PaletteItem* const frame : m_frames)
         frame->Redraw(false);
-    position->Redraw(false);
+    m_position->Redraw(false);
 }
 
 void MovieWindow::ShowCurrentNumber()
 {
-    position->Redraw(true);
+    m_position->Redraw(true);
 }
 
 void MovieWindow::ShowPlaying(bool playing)
 {
-    buttons[kPlay]->SetState(playing);
-    buttons[kPlay]->Redraw(true);
+    m_buttons[kPlay]->SetState(playing);
+    m_buttons[kPlay]->Redraw(true);
 }
 
 void MovieWindow::FollowDrag(Point mouse)
@@ -284,21 +284,21 @@ void MovieWindow::FollowDrag(Point mouse)
     int target = -1;
     const movie* const shown = current_movie();
     for (int slot = 0; slot < int(shown->slots.size()); ++slot) {
-        const RECT& place = frames[size_t(slot)]->Place();
+        const RECT& place = m_frames[size_t(slot)]->Place();
         const bool inside =
             mouse.h >= place.left && mouse.h < place.right && mouse.v >= place.top && mouse.v < place.bottom;
         if (inside && shown->HasFrame(shown->FrameOfSlot(slot)))
             target = slot;
     }
-    const int before = std::exchange(drop_slot, target);
+    const int before = std::exchange(m_drop_slot, target);
     for (const int changed : {before, target})
         if (before != target && changed >= 0)
-            frames[size_t(changed)]->Redraw(true);
+            m_frames[size_t(changed)]->Redraw(true);
 }
 
 int MovieWindow::EndDrag()
 {
-    const int target = drop_slot;
+    const int target = m_drop_slot;
     FollowDrag({-1, -1});
     return target;
 }
@@ -310,13 +310,13 @@ bool MovieWindow::TrackStop(const EventRecord& press)
     const CurrentPort port(Window());
     EventRecord inside = press;
     GlobalToLocal(&inside.where);
-    const RECT& place = buttons[kStop]->Place();
+    const RECT& place = m_buttons[kStop]->Place();
     if (inside.where.h < place.left || inside.where.h >= place.right || inside.where.v < place.top ||
         inside.where.v >= place.bottom)
         return false;
-    stop_clicked = false;
-    buttons[kStop]->Click(inside);
-    return stop_clicked;
+    m_stop_clicked = false;
+    m_buttons[kStop]->Click(inside);
+    return m_stop_clicked;
 }
 
 MovieWindow* movie_window()

@@ -19,7 +19,7 @@ public:
     void ShowPlaying(bool playing);
 
     // While a frame is dragged: the slot whose place it would take, or -1.
-    int DropSlot() const { return drop_slot; }
+    int DropSlot() const { return m_drop_slot; }
     void FollowDrag(Point mouse);
     int EndDrag();
 
@@ -29,12 +29,12 @@ protected:
     void Layout(int width, int height) override;
 
 private:
-    bool stop_clicked = false;
-    int drop_slot = -1;
-    PaletteItem* const position;
-    const std::vector<PaletteItem*> buttons;
-    PaletteItem* const speed;
-    const std::vector<PaletteItem*> frames;
+    bool m_stop_clicked = false;
+    int m_drop_slot = -1;
+    PaletteItem* const m_position;
+    const std::vector<PaletteItem*> m_buttons;
+    PaletteItem* const m_speed;
+    const std::vector<PaletteItem*> m_frames;
 };
 
 // Null before the palettes are made.

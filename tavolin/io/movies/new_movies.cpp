@@ -70,7 +70,7 @@ void add_recent_movie(const canvas& document)
 }
 
 // The document, which was opened for it, becomes the movie, or closes again.
-bool start_movie(canvas& document, const new_movie_file& file, int frame_count)
+bool start_movie(canvas& document, const NewMovieFile& file, int frame_count)
 {
     bool is_made = false;
     if (std::unique_ptr<FrameStack> frames = create_frame_stack(file, document.height, document.width)) {
@@ -105,9 +105,9 @@ bool save_frame_as_picture(canvas& document)
 
 } // namespace
 
-bool choose_new_movie_file(new_movie_file& file, bool ask_options, const std::wstring& proposed)
+bool choose_new_movie_file(NewMovieFile& file, bool ask_options, const std::wstring& proposed)
 {
-    file_choice choice;
+    FileChoice choice;
     choice.types = {frame_stack_type};
     choice.title = text(kNewMovie);
     choice.name = proposed.empty() ? text(kUntitled) : proposed;
@@ -117,7 +117,7 @@ bool choose_new_movie_file(new_movie_file& file, bool ask_options, const std::ws
     return !ask_options || run_movie_options_dialog(true, file.options);
 }
 
-std::unique_ptr<FrameStack> create_frame_stack(const new_movie_file& file, int height, int width)
+std::unique_ptr<FrameStack> create_frame_stack(const NewMovieFile& file, int height, int width)
 {
     if (document_of_movie_file(file.path)) {
         tell_file_problem(L"Movie is open", file.path.GetFileNameFromPathName());
@@ -149,7 +149,7 @@ bool open_frame_stack(const TNxStringUTF8& given_path, bool ask_options)
 {
     TNxStringUTF8 path = given_path;
     if (path.Length() == 0) {
-        file_choice choice;
+        FileChoice choice;
         choice.types = {frame_stack_type};
         choice.title = text(kOpenMovie);
         if (!choose_file_to_open(choice, dialog_location("Movies")))
@@ -160,7 +160,7 @@ bool open_frame_stack(const TNxStringUTF8& given_path, bool ask_options)
         set_current_picture(open);
         return true;
     }
-    movie_options options;
+    MovieOptions options;
     if (ask_options && !run_movie_options_dialog(false, options))
         return false;
     std::unique_ptr<FrameStack> frames = FrameStack::Open(path);
@@ -172,7 +172,7 @@ bool open_frame_stack(const TNxStringUTF8& given_path, bool ask_options)
 
 bool new_movie(int frame_count, const NewDocument& wanted, const TNxStringUTF8& path)
 {
-    new_movie_file file;
+    NewMovieFile file;
     file.path = path;
     if (path.Length() == 0 && !choose_new_movie_file(file, true, wanted.name))
         return false;
@@ -182,7 +182,7 @@ bool new_movie(int frame_count, const NewDocument& wanted, const TNxStringUTF8& 
 
 bool new_movie_of_look(canvas& painting, const TNxStringUTF8& path)
 {
-    new_movie_file file;
+    NewMovieFile file;
     file.path = path;
     if (path.Length() == 0 && !choose_new_movie_file(file, true))
         return false;
@@ -194,7 +194,7 @@ bool new_movie_of_look(canvas& painting, const TNxStringUTF8& path)
 
 void save_movie_as()
 {
-    static movie_save_choice choice;
+    static MovieSaveChoice choice;
     movie* const shown = current_movie();
     if (!shown || !run_save_movie_dialog(choice))
         return;

@@ -17,12 +17,12 @@ bool new_movie(int frame_count, const NewDocument& wanted, const TNxStringUTF8& 
 bool new_movie_of_look(canvas& painting, const TNxStringUTF8& path = {}); // it stays as it was
 
 // --- Steps of these, for who fills a movie from other files
-struct new_movie_file {
+struct NewMovieFile {
     TNxStringUTF8 path;
-    movie_options options;
+    MovieOptions options;
 };
-bool choose_new_movie_file(new_movie_file& file, bool ask_options, const std::wstring& proposed = {}); // a name
-std::unique_ptr<FrameStack> create_frame_stack(const new_movie_file& file, int height, int width);     // so far empty
+bool choose_new_movie_file(NewMovieFile& file, bool ask_options, const std::wstring& proposed = {}); // a name
+std::unique_ptr<FrameStack> create_frame_stack(const NewMovieFile& file, int height, int width);     // so far empty
 bool show_frame_stack(std::unique_ptr<FrameStack> frames, int frames_shown); // in a document of its own
 
 // In another form, which the painter chooses.

@@ -63,10 +63,10 @@ struct FrameNumber {
 };
 
 // Without a question about its colours: hundreds would follow.
-owned_cruiser<canvas> open_silently(const std::wstring& path)
+OwnedCruiser<canvas> open_silently(const std::wstring& path)
 {
     const ProgressSilence no_others;
-    owned_cruiser<canvas> opened(open_document_by_type({.path = path, .reading = {.report = false}}));
+    OwnedCruiser<canvas> opened(open_document_by_type({.path = path, .reading = {.report = false}}));
     if (!opened)
         tell_file_problem(L"File could not be opened", path);
     return opened;
@@ -99,12 +99,12 @@ bool save_silently(canvas& document, bool ask)
 }
 
 // The frames are saved as they are: the document that shows the movie has its own layers over each of them.
-owned_cruiser<canvas> new_page(const movie& saved)
+OwnedCruiser<canvas> new_page(const movie& saved)
 {
     constexpr uint32_t white = 0x00FFFFFF;
     const canvas& document = *saved.document;
     const FrameFormat& format = saved.frames->Format();
-    owned_cruiser<canvas> page(new_document(format.height, format.width, "", white, true));
+    OwnedCruiser<canvas> page(new_document(format.height, format.width, "", white, true));
     if (!page)
         return page;
     page->resolution = document.resolution;
@@ -119,7 +119,7 @@ owned_cruiser<canvas> new_page(const movie& saved)
 bool save_frames(movie& saved, canvas& page)
 {
     const int count = saved.FrameCount();
-    const document_progress progress(kSaving, count);
+    const DocumentProgress progress(kSaving, count);
     for (int frame = 0; frame < count; ++frame) {
         if (frame > 0) {
             std::wstring name = page.file_name;
@@ -211,15 +211,15 @@ bool open_numbered_files(const std::wstring& first_name, const std::wstring& las
         show_alert_message(kNoSequence);
         return false;
     }
-    new_movie_file file;
+    NewMovieFile file;
     if (!choose_new_movie_file(file, true, common_name(first_name)))
         return false;
     std::unique_ptr<FrameStack> frames;
     {
-        const document_progress progress(kOpening, count);
+        const DocumentProgress progress(kOpening, count);
         std::wstring name = first_name;
         for (int i = 0; i < count; ++i, increment_numbered_name(name)) {
-            const owned_cruiser<canvas> picture = open_silently(folder + name);
+            const OwnedCruiser<canvas> picture = open_silently(folder + name);
             if (picture && !frames)
                 frames = create_frame_stack(file, picture->height, picture->width);
             if (!picture || !frames || !add_file(*frames, *picture) ||
@@ -235,7 +235,7 @@ bool save_numbered_files()
     movie* const saved = current_movie();
     if (!movie_store_current_frame(saved))
         return false;
-    const owned_cruiser<canvas> page = new_page(*saved);
+    const OwnedCruiser<canvas> page = new_page(*saved);
     if (!page)
         return false;
     page->SetFileName(first_numbered_name(*saved));

@@ -54,7 +54,7 @@ void unpack_row(const MovieFrame& frame, int v, uint32_t* pixels)
 bool add_frames(MovieReader& reader, FrameStack& frames, int16_t title)
 {
     const FrameFormat& format = frames.Format();
-    const document_progress progress(title, 1);
+    const DocumentProgress progress(title, 1);
     std::vector<uint32_t> row(size_t(format.width));
     MovieFrame frame;
     for (int i = 0; i < FrameStack::most_frames && reader.ReadFrame(i, frame); ++i) {
@@ -76,7 +76,7 @@ bool write_frames(MovieWriter& writer, FrameStack& frames, int16_t title)
 {
     const int width = frames.Format().width, height = frames.Format().height;
     const size_t row_bytes = size_t(3 * width + 3) / 4 * 4;
-    document_progress progress(title, frames.FrameCount());
+    DocumentProgress progress(title, frames.FrameCount());
     std::vector<uint8_t> image(row_bytes * size_t(height)); // rows are padded with zeros
     std::vector<uint32_t> row(size_t(width), 0);
     for (int i = 0; i < frames.FrameCount(); ++i) {
@@ -117,7 +117,7 @@ bool open_movie(const TNxStringUTF8& path, int16_t progress)
             tell_file_problem(L"File could not be opened", path);
         return false;
     }
-    new_movie_file file;
+    NewMovieFile file;
     if (!choose_new_movie_file(file, false, stem_of(path)))
         return false;
     std::unique_ptr<FrameStack> frames = create_frame_stack(file, first.height, first.width);
@@ -128,14 +128,14 @@ bool open_movie(const TNxStringUTF8& path, int16_t progress)
 }
 
 // `choice` tells the type, the title and further options behind the compression.
-bool choose_movie_file(file_choice& choice)
+bool choose_movie_file(FileChoice& choice)
 {
     choice.name = stem_of(current_movie()->frames->Path());
     choice.options.insert(choice.options.begin(), {{text(L"AVI Compressed"), text(L"AVI Full Frames")}});
     return choose_file_to_save(choice, dialog_location("Movies"));
 }
 
-bool save_movie(const file_choice& choice, MovieContainer container, int frames_per_second, int16_t progress)
+bool save_movie(const FileChoice& choice, MovieContainer container, int frames_per_second, int16_t progress)
 {
     FrameStack& frames = *current_movie()->frames;
     const FrameFormat& format = frames.Format();
@@ -164,7 +164,7 @@ bool save_movie_as_avi(int frames_per_second)
 {
     if (!movie_store_current_frame(current_movie()))
         return false;
-    file_choice choice;
+    FileChoice choice;
     choice.types = {avi_type};
     choice.title = text(L"Save AVI Title");
     return choose_movie_file(choice) && save_movie(choice, MovieContainer::Avi, frames_per_second, kSaving);
@@ -179,7 +179,7 @@ bool save_movie_as_quicktime()
     for (const int rate : rates)
         speed.items.push_back(filled_text(StringTable::Instance().Lookup(L"Movie Window", L"Frames per second"),
                                           {std::to_wstring(rate)}));
-    file_choice choice;
+    FileChoice choice;
     choice.types = {mov_type};
     choice.title = text(L"Save MOV Title");
     choice.options = {speed};

@@ -6,7 +6,7 @@
 
 canvas* canvas::Duplicate()
 {
-    document_write_options options;
+    DocumentWriteOptions options;
     options.with_preview = false;
     std::stringstream file;
     if (write_riff_document(file, *this, options) != SaveResult::Saved)

@@ -21,42 +21,42 @@
 namespace
 {
 
-using block = std::vector<uint8_t>;
+using Block = std::vector<uint8_t>;
 
-block bytes_of(Handle handle)
+Block bytes_of(Handle handle)
 {
-    return handle && *handle ? block(*handle, *handle + GetHandleSize(handle)) : block();
+    return handle && *handle ? Block(*handle, *handle + GetHandleSize(handle)) : Block();
 }
 
 // --- One pair of functions for each block: an empty one is not written, and missing ones are not read.
 
-block preview_block(canvas& document)
+Block preview_block(canvas& document)
 {
     const Handle preview = build_document_preview(&document);
-    block bytes = bytes_of(preview);
+    Block bytes = bytes_of(preview);
     DisposeHandle(preview);
     return bytes;
 }
 
-block paper_colour_block(canvas& document)
+Block paper_colour_block(canvas& document)
 {
-    block bytes(4);
+    Block bytes(4);
     put_native(bytes, 0, document.paper_color);
     return bytes;
 }
 
-void read_paper_colour(canvas& document, const block& bytes)
+void read_paper_colour(canvas& document, const Block& bytes)
 {
     if (bytes.size() >= 4)
         document.paper_color = get_native<uint32_t>(bytes, 0) & 0xFFFFFF;
 }
 
-block paper_texture_block(canvas& document)
+Block paper_texture_block(canvas& document)
 {
     return bytes_of(document.paper_texture);
 }
 
-void read_paper_texture_block(canvas& document, const block& bytes)
+void read_paper_texture_block(canvas& document, const Block& bytes)
 {
     const Handle texture = NewHandle(int64_t(bytes.size()));
     if (texture)
@@ -64,9 +64,9 @@ void read_paper_texture_block(canvas& document, const block& bytes)
     document.SetPaper(texture);
 }
 
-block wrap_block(canvas& document)
+Block wrap_block(canvas& document)
 {
-    block bytes(12);
+    Block bytes(12);
     bytes[0] = document.wrap_on;
     put_native(bytes, 2, document.wrap_kind);
     put_native(bytes, 4, document.wrap_shift);
@@ -75,7 +75,7 @@ block wrap_block(canvas& document)
     return bytes;
 }
 
-void read_wrap(canvas& document, const block& bytes)
+void read_wrap(canvas& document, const Block& bytes)
 {
     if (bytes.size() < 12)
         return;
@@ -88,12 +88,12 @@ void read_wrap(canvas& document, const block& bytes)
 }
 
 // Of a document that is the picture of a nozzle.
-block nozzle_block(canvas& document)
+Block nozzle_block(canvas& document)
 {
     const std::optional<StructuredCloneParams> cells = nozzle_cells_of(document);
     if (!cells)
         return {};
-    big_endian_writer out;
+    BigEndianWriter out;
     out.Add(cells->width);
     out.Add(cells->height);
     out.Add(cells->rank_dimensions);
@@ -103,9 +103,9 @@ block nozzle_block(canvas& document)
     return out.bytes();
 }
 
-void read_nozzle_block(canvas& document, const block& bytes)
+void read_nozzle_block(canvas& document, const Block& bytes)
 {
-    big_endian_reader in(bytes);
+    BigEndianReader in(bytes);
     StructuredCloneParams cells;
     cells.width = in.Get<int16_t>();
     cells.height = in.Get<int16_t>();
@@ -120,9 +120,9 @@ void read_nozzle_block(canvas& document, const block& bytes)
 
 constexpr size_t ruler_block_size = 14;
 
-block ruler_block(canvas& document)
+Block ruler_block(canvas& document)
 {
-    block bytes(ruler_block_size);
+    Block bytes(ruler_block_size);
     bytes[0] = document.ruler.shown;
     bytes[1] = document.ruler.snap;
     put_native(bytes, 2, document.ruler.unit);
@@ -132,7 +132,7 @@ block ruler_block(canvas& document)
     return bytes;
 }
 
-void read_rulers(canvas& document, const block& bytes)
+void read_rulers(canvas& document, const Block& bytes)
 {
     if (bytes.size() < ruler_block_size)
         return;
@@ -147,11 +147,11 @@ void read_rulers(canvas& document, const block& bytes)
 constexpr size_t guide_size = 10;
 
 // The last guide comes first, so that older versions, which put each before the others, get them in order.
-block guides_block(canvas& document)
+Block guides_block(canvas& document)
 {
-    block bytes;
+    Block bytes;
     for (const bool vertical : {true, false})
-        for (const ruler_guide& guide : document.guides.Along(vertical) | std::views::reverse) {
+        for (const RulerGuide& guide : document.guides.Along(vertical) | std::views::reverse) {
             const size_t at = bytes.size();
             bytes.resize(at + guide_size);
             bytes[at] = vertical;
@@ -162,7 +162,7 @@ block guides_block(canvas& document)
     return bytes;
 }
 
-void read_guides(canvas& document, const block& bytes)
+void read_guides(canvas& document, const Block& bytes)
 {
     for (const bool vertical : {true, false})
         document.guides.Along(vertical).clear();
@@ -173,10 +173,10 @@ void read_guides(canvas& document, const block& bytes)
 }
 
 // The lights of the relief: one count, 20 lights of 32 bytes, and the settings of the surface.
-void swap_eimp_block(block& bytes)
+void swap_eimp_block(Block& bytes)
 {
     constexpr int lights = 20;
-    std::vector<field_run> fields = {{0, 2, 3}, {646, 4, 5}, {666, 2, 3}, {676, 2, 1}};
+    std::vector<FieldRun> fields = {{0, 2, 3}, {646, 4, 5}, {666, 2, 3}, {676, 2, 1}};
     for (size_t light = 0; light < lights; light++) {
         fields.push_back({6 + light * 32, 2, 2});
         fields.push_back({10 + light * 32, 4, 7});
@@ -184,33 +184,33 @@ void swap_eimp_block(block& bytes)
     reverse_fields(bytes, fields);
 }
 
-block impasto_block(canvas& document)
+Block impasto_block(canvas& document)
 {
     if (!document.impasto_map)
         return {};
-    block bytes(CEmap::packed_size);
+    Block bytes(CEmap::packed_size);
     document.impasto_map->pack_emap_impasto(bytes.data());
     swap_eimp_block(bytes);
     return bytes;
 }
 
-void read_impasto(canvas& document, const block& stored)
+void read_impasto(canvas& document, const Block& stored)
 {
     if (stored.size() != CEmap::packed_size || !ensure_impasto_map(&document))
         return;
-    block bytes = stored;
+    Block bytes = stored;
     swap_eimp_block(bytes);
     document.impasto_map->unpack_emap_impasto(bytes.data());
     document.impasto_map->compute_map();
     document.impasto_display = true;
 }
 
-block divine_proportion_block(canvas& document)
+Block divine_proportion_block(canvas& document)
 {
     const GoldenGridParam& guide = document.divine_proportion;
     if (!guide.shown)
         return {};
-    big_endian_writer out;
+    BigEndianWriter out;
     out.Add(uint32_t(1));
     out.Add(uint32_t(guide.orientation));
     out.Add(guide.size);
@@ -228,12 +228,12 @@ block divine_proportion_block(canvas& document)
     return out.bytes();
 }
 
-void read_divine_proportion(canvas& document, const block& bytes)
+void read_divine_proportion(canvas& document, const Block& bytes)
 {
     constexpr size_t size = 68;
     if (bytes.size() != size)
         return;
-    big_endian_reader in(bytes);
+    BigEndianReader in(bytes);
     GoldenGridParam guide;
     guide.shown = in.Get<uint32_t>() != 0;
     guide.orientation = uint8_t(in.Get<uint32_t>() & 7);
@@ -253,14 +253,14 @@ void read_divine_proportion(canvas& document, const block& bytes)
 }
 
 // The middle of this block has the low bytes first, unlike the rest.
-constexpr field_run layout_grid_low_first[] = {{12, 4, 1}, {16, 8, 5}};
+constexpr FieldRun layout_grid_low_first[] = {{12, 4, 1}, {16, 8, 5}};
 
-block layout_grid_block(canvas& document)
+Block layout_grid_block(canvas& document)
 {
     const LayoutGridParam& guide = document.layout_grid;
     if (!guide.shown)
         return {};
-    big_endian_writer out;
+    BigEndianWriter out;
     out.Add(uint32_t(1));
     out.Add(guide.vertical_divisions);
     out.Add(guide.horizontal_divisions);
@@ -276,19 +276,19 @@ block layout_grid_block(canvas& document)
     out.Add(uint32_t(guide.horizontal_shown));
     out.Add(guide.horizontal_color);
     out.Add(guide.opacity);
-    block bytes = out.bytes();
+    Block bytes = out.bytes();
     reverse_fields(bytes, layout_grid_low_first);
     return bytes;
 }
 
-void read_layout_grid(canvas& document, const block& stored)
+void read_layout_grid(canvas& document, const Block& stored)
 {
     constexpr size_t size = 74;
     if (stored.size() != size)
         return;
-    block bytes = stored;
+    Block bytes = stored;
     reverse_fields(bytes, layout_grid_low_first);
-    big_endian_reader in(bytes);
+    BigEndianReader in(bytes);
     LayoutGridParam guide;
     guide.shown = in.Get<uint32_t>() != 0;
     guide.vertical_divisions = in.Get<int16_t>();
@@ -308,24 +308,24 @@ void read_layout_grid(canvas& document, const block& stored)
     document.SetLayoutGrid(guide);
 }
 
-block auto_painting_block(canvas& document)
+Block auto_painting_block(canvas& document)
 {
-    return document.auto_painting ? write_auto_painting_record(*document.auto_painting) : block();
+    return document.auto_painting ? write_auto_painting_record(*document.auto_painting) : Block();
 }
 
-void read_auto_painting(canvas& document, const block& bytes)
+void read_auto_painting(canvas& document, const Block& bytes)
 {
     auto settings = std::make_shared<AutoPaintingSettings>();
     if (read_auto_painting_record(bytes, *settings))
         document.auto_painting = std::move(settings);
 }
 
-block profile_block(canvas& document)
+Block profile_block(canvas& document)
 {
     return profile_to_embed(document);
 }
 
-void read_profile(canvas& document, const block& bytes)
+void read_profile(canvas& document, const Block& bytes)
 {
     colours_of(document).OpenProfileFromMemory(bytes);
 }
@@ -334,40 +334,40 @@ void read_profile(canvas& document, const block& bytes)
 constexpr uint32_t stored_as_transparent = 0x0100'0000;
 constexpr uint32_t stored_without_profile = 0x0400'0000;
 
-block flags_block(canvas& document)
+Block flags_block(canvas& document)
 {
     const CMDocument& colours = colours_of(document);
     const uint32_t flags = (document.IsHidden() ? stored_as_transparent : 0) |
                            (colours.IsUntagged() || !colours.EmbedsProfile() ? stored_without_profile : 0);
     if (!flags)
         return {};
-    big_endian_writer out;
+    BigEndianWriter out;
     out.Add(flags);
     return out.bytes();
 }
 
-void read_flags(canvas& document, const block& bytes)
+void read_flags(canvas& document, const Block& bytes)
 {
-    const auto flags = big_endian_reader(bytes).Get<uint32_t>();
+    const auto flags = BigEndianReader(bytes).Get<uint32_t>();
     if (flags & stored_as_transparent)
         document.flags |= cruiser_flag::hidden;
     colours_of(document).SetUntagged(flags & stored_without_profile);
 }
 
-struct document_block {
+struct DocumentBlock {
     OSType type;
     const char* name;
-    block (*write)(canvas& document);
-    void (*read)(canvas& document, const block& bytes);
+    Block (*write)(canvas& document);
+    void (*read)(canvas& document, const Block& bytes);
 };
 
 // Annotations, paths and the note stand between the paper and the settings.
-constexpr document_block paper_blocks[] = {
+constexpr DocumentBlock paper_blocks[] = {
     {resource_type("PCOL"), "Paper Color", paper_colour_block, read_paper_colour},
     {resource_type("QWPG"), "Paper Texture", paper_texture_block, read_paper_texture_block},
 };
 
-constexpr document_block setting_blocks[] = {
+constexpr DocumentBlock setting_blocks[] = {
     {resource_type("WRAP"), "", wrap_block, read_wrap},
     {resource_type("MOSA"), "", mosaic_write_block, mosaic_read_block},
     {resource_type("NZCL"), "", nozzle_block, read_nozzle_block},
@@ -383,9 +383,9 @@ constexpr document_block setting_blocks[] = {
 
 } // namespace
 
-void write_document_resources(riff_record_writer& writer, canvas& document, bool with_preview)
+void write_document_resources(RiffRecordWriter& writer, canvas& document, bool with_preview)
 {
-    const auto write = [&](OSType type, const char* name, const block& bytes) {
+    const auto write = [&](OSType type, const char* name, const Block& bytes) {
         if (!bytes.empty())
             writer.WriteResource(type, 0, name, bytes);
     };
@@ -393,24 +393,24 @@ void write_document_resources(riff_record_writer& writer, canvas& document, bool
         write(resource_type("RETP"), "Preview", preview_block(document));
         write(resource_type("TJPG"), "Composite", make_thumbnail_jpeg(document));
     }
-    for (const document_block& row : paper_blocks)
+    for (const DocumentBlock& row : paper_blocks)
         write(row.type, row.name, row.write(document));
     write_picture_resources(writer, document);
-    for (const document_block& row : setting_blocks)
+    for (const DocumentBlock& row : setting_blocks)
         write(row.type, row.name, row.write(document));
 }
 
-void write_relief_lights(riff_record_writer& writer, canvas& document)
+void write_relief_lights(RiffRecordWriter& writer, canvas& document)
 {
-    if (const block lights = impasto_block(document); !lights.empty())
+    if (const Block lights = impasto_block(document); !lights.empty())
         writer.WriteResource(resource_type("EIMP"), 0, "", lights);
 }
 
-void read_document_resources(riff_record_reader& reader, canvas& document)
+void read_document_resources(RiffRecordReader& reader, canvas& document)
 {
-    const auto read = [&](std::span<const document_block> rows) {
-        for (const document_block& row : rows)
-            if (const block bytes = reader.ReadResource(row.type); !bytes.empty())
+    const auto read = [&](std::span<const DocumentBlock> rows) {
+        for (const DocumentBlock& row : rows)
+            if (const Block bytes = reader.ReadResource(row.type); !bytes.empty())
                 row.read(document, bytes);
     };
     read(paper_blocks);

@@ -14,7 +14,7 @@ namespace
 constexpr int64_t block = 4096; // what disks give back at a time
 
 // A row depends on the one above it, too.
-bool has_changed(const kept_rows::part& rows, uint64_t period)
+bool has_changed(const KeptRowStore::Part& rows, uint64_t period)
 {
     const int columns = rows.pixels->GetXTiles(), last_row = rows.pixels->GetYTiles() - 1;
     const int from = std::clamp((rows.top + rows.first - 1) / tile_size, 0, last_row);
@@ -32,123 +32,123 @@ int64_t pixels_of(const IPictureDatabase& pixels)
 
 } // namespace
 
-kept_rows::kept_rows(const std::filesystem::path& folder)
+KeptRowStore::KeptRowStore(const std::filesystem::path& folder)
 {
     std::string name = (folder / "rows.XXXXXX").string();
-    store_ = mkostemp(name.data(), O_CLOEXEC);
-    if (store_ >= 0)
+    m_store = mkostemp(name.data(), O_CLOEXEC);
+    if (m_store >= 0)
         unlink(name.c_str());
 }
 
-kept_rows::~kept_rows()
+KeptRowStore::~KeptRowStore()
 {
-    if (store_ >= 0)
-        close(store_);
+    if (m_store >= 0)
+        close(m_store);
 }
 
-void kept_rows::Forget(const kept_part& dropped)
+void KeptRowStore::Forget(const KeptPart& dropped)
 {
     const int64_t size = (dropped.size + block - 1) / block * block;
-    if (fallocate(store_, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, dropped.place, size) != 0)
-        wasted_ += size;
+    if (fallocate(m_store, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, dropped.place, size) != 0)
+        m_wasted += size;
 }
 
-void kept_rows::BeginFile(bool is_over_broken_off)
+void KeptRowStore::BeginFile(bool is_over_broken_off)
 {
     constexpr int64_t most_waste = 1'000'000'000;
-    current_ = nullptr;
-    if (wasted_ > most_waste && ftruncate(store_, 0) == 0) {
-        parts_.clear();
-        end_ = wasted_ = 0;
+    m_current = nullptr;
+    if (m_wasted > most_waste && ftruncate(m_store, 0) == 0) {
+        m_parts.clear();
+        m_end = m_wasted = 0;
     }
     if (is_over_broken_off)
         return;
-    file_++;
-    reached_.clear();
+    m_file++;
+    m_reached.clear();
 }
 
-void kept_rows::BreakOff(int64_t end)
+void KeptRowStore::BreakOff(int64_t end)
 {
-    reached_.push_back(end >= 0 ? end : INT64_MAX);
+    m_reached.push_back(end >= 0 ? end : INT64_MAX);
 }
 
 // Unless a later attempt has written over it.
-bool kept_rows::IsInPlace(const kept_part& kept, int64_t place) const
+bool KeptRowStore::IsInPlace(const KeptPart& kept, int64_t place) const
 {
-    return kept.last_file == file_ && kept.place_in_file == place &&
-           std::all_of(reached_.begin() + ptrdiff_t(std::min(kept.attempt + 1, reached_.size())), reached_.end(),
+    return kept.last_file == m_file && kept.place_in_file == place &&
+           std::all_of(m_reached.begin() + ptrdiff_t(std::min(kept.attempt + 1, m_reached.size())), m_reached.end(),
                        [&](int64_t end) { return end <= place; });
 }
 
-void kept_rows::EndFile()
+void KeptRowStore::EndFile()
 {
-    std::erase_if(codes_, [&](const auto& entry) { return entry.second.last_file != file_; });
-    std::erase_if(parts_, [&](const auto& entry) {
-        const bool is_needless = entry.second.last_file != file_;
+    std::erase_if(m_codes, [&](const auto& entry) { return entry.second.last_file != m_file; });
+    std::erase_if(m_parts, [&](const auto& entry) {
+        const bool is_needless = entry.second.last_file != m_file;
         if (is_needless)
             Forget(entry.second);
         return is_needless;
     });
 }
 
-const huffman_code* kept_rows::FindCode(const IPictureDatabase& pixels)
+const HuffmanCode* KeptRowStore::FindCode(const IPictureDatabase& pixels)
 {
-    const auto found = codes_.find(&pixels);
-    current_ = found == codes_.end() ? nullptr : &found->second;
-    if (!current_ || current_->pixels_coded > 2 * pixels_of(pixels))
+    const auto found = m_codes.find(&pixels);
+    m_current = found == m_codes.end() ? nullptr : &found->second;
+    if (!m_current || m_current->pixels_coded > 2 * pixels_of(pixels))
         return nullptr;
-    current_->last_file = file_;
-    return &current_->code;
+    m_current->last_file = m_file;
+    return &m_current->code;
 }
 
-const huffman_code& kept_rows::KeepCode(const IPictureDatabase& pixels, const huffman_code& code)
+const HuffmanCode& KeptRowStore::KeepCode(const IPictureDatabase& pixels, const HuffmanCode& code)
 {
-    current_ = &codes_[&pixels];
-    *current_ = {code, ++last_code_, 0, file_};
-    return current_->code;
+    m_current = &m_codes[&pixels];
+    *m_current = {code, ++m_last_code, 0, m_file};
+    return m_current->code;
 }
 
-bool kept_rows::Write(const part& rows, std::ostream& stream)
+bool KeptRowStore::Write(const Part& rows, std::ostream& stream)
 {
-    const auto found = parts_.find(rows);
-    if (found == parts_.end() || !current_ || found->second.code != current_->number ||
+    const auto found = m_parts.find(rows);
+    if (found == m_parts.end() || !m_current || found->second.code != m_current->number ||
         has_changed(rows, found->second.period))
         return false;
-    kept_part& kept = found->second;
+    KeptPart& kept = found->second;
     const auto place_in_file = int64_t(stream.tellp());
     if (IsInPlace(kept, place_in_file)) {
-        kept.attempt = reached_.size();
+        kept.attempt = m_reached.size();
         stream.seekp(kept.size, std::ios::cur);
         return true;
     }
-    buffer_.resize(size_t(kept.size));
-    if (pread(store_, buffer_.data(), buffer_.size(), kept.place) != ssize_t(kept.size))
+    m_buffer.resize(size_t(kept.size));
+    if (pread(m_store, m_buffer.data(), m_buffer.size(), kept.place) != ssize_t(kept.size))
         return false;
-    stream.write(reinterpret_cast<const char*>(buffer_.data()), kept.size);
-    kept.last_file = file_;
-    kept.attempt = reached_.size();
+    stream.write(reinterpret_cast<const char*>(m_buffer.data()), kept.size);
+    kept.last_file = m_file;
+    kept.attempt = m_reached.size();
     kept.place_in_file = place_in_file;
     return true;
 }
 
-void kept_rows::Keep(const part& rows, uint64_t period, std::span<const std::vector<uint8_t>> coded,
-                     std::ostream& stream)
+void KeptRowStore::Keep(const Part& rows, uint64_t period, std::span<const std::vector<uint8_t>> coded,
+                        std::ostream& stream)
 {
-    if (!current_ || store_ < 0)
+    if (!m_current || m_store < 0)
         return;
-    if (const auto before = parts_.find(rows); before != parts_.end()) {
+    if (const auto before = m_parts.find(rows); before != m_parts.end()) {
         Forget(before->second);
-        parts_.erase(before);
+        m_parts.erase(before);
     }
-    kept_part kept = {
-        .period = period, .code = current_->number, .place = end_, .last_file = file_, .attempt = reached_.size()};
+    KeptPart kept = {
+        .period = period, .code = m_current->number, .place = m_end, .last_file = m_file, .attempt = m_reached.size()};
     for (const std::vector<uint8_t>& bytes : coded) {
-        if (pwrite(store_, bytes.data(), bytes.size(), end_ + kept.size) != ssize_t(bytes.size()))
+        if (pwrite(m_store, bytes.data(), bytes.size(), m_end + kept.size) != ssize_t(bytes.size()))
             return; // the disk is full: it is coded again next time
         kept.size += int64_t(bytes.size());
     }
-    end_ += (kept.size + block - 1) / block * block;
+    m_end += (kept.size + block - 1) / block * block;
     kept.place_in_file = int64_t(stream.tellp()) - kept.size;
-    parts_[rows] = kept;
-    current_->pixels_coded += int64_t(rows.end - rows.first) * rows.width;
+    m_parts[rows] = kept;
+    m_current->pixels_coded += int64_t(rows.end - rows.first) * rows.width;
 }

@@ -14,24 +14,24 @@ class IPictureDatabase;
 // Coded rows that outlive the file that they were written to. A document that is copied again and again is coded only
 // where it has changed, and a copy that was broken off goes on where it was. The rows lie in a file without a name,
 // which ends with the program.
-class kept_rows
+class KeptRowStore
 {
 public:
     // Some rows of a picture, from `first` on, as one channel of a record has them.
-    struct part {
+    struct Part {
         const IPictureDatabase* pixels;
-        pixel_kind kind;
+        PixelKind kind;
         int top, left, width; // of the channel, in the picture
         bool is_inverted;
         int first, end;
 
-        auto operator<=>(const part&) const = default;
+        auto operator<=>(const Part&) const = default;
     };
 
-    explicit kept_rows(const std::filesystem::path& folder);
-    kept_rows(const kept_rows&) = delete;
-    kept_rows& operator=(const kept_rows&) = delete;
-    ~kept_rows();
+    explicit KeptRowStore(const std::filesystem::path& folder);
+    KeptRowStore(const KeptRowStore&) = delete;
+    KeptRowStore& operator=(const KeptRowStore&) = delete;
+    ~KeptRowStore();
 
     // A file is begun, from nothing or over the one that was broken off.
     void BeginFile(bool is_over_broken_off);
@@ -39,22 +39,22 @@ public:
     void EndFile();             // it is whole: what it did not need is forgotten
 
     // The code of a record, by its first channel. It serves until most of the picture has changed; null: there is none.
-    const huffman_code* FindCode(const IPictureDatabase& pixels);
-    const huffman_code& KeepCode(const IPictureDatabase& pixels, const huffman_code& code);
+    const HuffmanCode* FindCode(const IPictureDatabase& pixels);
+    const HuffmanCode& KeepCode(const IPictureDatabase& pixels, const HuffmanCode& code);
 
     // The next part of a record whose code was found or kept last. False: it has changed.
-    bool Write(const part& rows, std::ostream& stream);
+    bool Write(const Part& rows, std::ostream& stream);
     // `period` began before the pixels were read; the part ends where the stream stands.
-    void Keep(const part& rows, uint64_t period, std::span<const std::vector<uint8_t>> coded, std::ostream& stream);
+    void Keep(const Part& rows, uint64_t period, std::span<const std::vector<uint8_t>> coded, std::ostream& stream);
 
 private:
-    struct kept_code {
-        huffman_code code;
+    struct KeptCode {
+        HuffmanCode code;
         int number = 0;
         int64_t pixels_coded = 0; // with it
         int last_file = 0;
     };
-    struct kept_part {
+    struct KeptPart {
         uint64_t period = 0;
         int code = 0; // its number
         int64_t place = 0, size = 0;
@@ -63,17 +63,17 @@ private:
         int64_t place_in_file = 0;
     };
 
-    void Forget(const kept_part& dropped);
-    bool IsInPlace(const kept_part& kept, int64_t place) const;
+    void Forget(const KeptPart& dropped);
+    bool IsInPlace(const KeptPart& kept, int64_t place) const;
 
-    int store_ = -1;
-    int64_t end_ = 0;
-    int64_t wasted_ = 0;           // bytes that the disk did not take back
-    int file_ = 0;                 // grows with every one that is begun from nothing
-    std::vector<int64_t> reached_; // by the attempts at it that were broken off
-    int last_code_ = 0;
-    kept_code* current_ = nullptr;
-    std::map<const IPictureDatabase*, kept_code> codes_;
-    std::map<part, kept_part> parts_;
-    std::vector<uint8_t> buffer_;
+    int m_store = -1;
+    int64_t m_end = 0;
+    int64_t m_wasted = 0;           // bytes that the disk did not take back
+    int m_file = 0;                 // grows with every one that is begun from nothing
+    std::vector<int64_t> m_reached; // by the attempts at it that were broken off
+    int m_last_code = 0;
+    KeptCode* m_current = nullptr;
+    std::map<const IPictureDatabase*, KeptCode> m_codes;
+    std::map<Part, KeptPart> m_parts;
+    std::vector<uint8_t> m_buffer;
 };

@@ -38,7 +38,7 @@ TNxStringUTF8 get_old_text(std::span<const uint8_t> room)
 }
 
 // Where each value lies in the parameters of a layer.
-enum parameter_place {
+enum ParameterPlace {
     place_link = 0,
     place_current = 8,
     place_reference = 10,
@@ -58,7 +58,7 @@ static_assert(sizeof(layer_transform) == 48);
 
 } // namespace
 
-void write_text_resource(riff_record_writer& writer, OSType type, int16_t id, const std::string& name,
+void write_text_resource(RiffRecordWriter& writer, OSType type, int16_t id, const std::string& name,
                          const TNxStringUTF8& text)
 {
     const std::string bytes = w_to_utf8(text);
@@ -67,7 +67,7 @@ void write_text_resource(riff_record_writer& writer, OSType type, int16_t id, co
     writer.WriteResource(type, id, name, data);
 }
 
-bool read_text_resource(riff_record_reader& reader, OSType type, int16_t id, TNxStringUTF8& text)
+bool read_text_resource(RiffRecordReader& reader, OSType type, int16_t id, TNxStringUTF8& text)
 {
     const std::vector<uint8_t> data = reader.ReadResource(type, id);
     if (!data.empty())
@@ -75,7 +75,7 @@ bool read_text_resource(riff_record_reader& reader, OSType type, int16_t id, TNx
     return !data.empty();
 }
 
-void write_note_resources(riff_record_writer& writer, const TNxStringUTF8& note)
+void write_note_resources(RiffRecordWriter& writer, const TNxStringUTF8& note)
 {
     if (note.Length() == 0)
         return;
@@ -85,7 +85,7 @@ void write_note_resources(riff_record_writer& writer, const TNxStringUTF8& note)
     write_text_resource(writer, resource_type("NTEU"), 0, "Note Text", note);
 }
 
-TNxStringUTF8 read_note_resources(riff_record_reader& reader)
+TNxStringUTF8 read_note_resources(RiffRecordReader& reader)
 {
     TNxStringUTF8 note;
     if (read_text_resource(reader, resource_type("NTEU"), 0, note))
@@ -96,7 +96,7 @@ TNxStringUTF8 read_note_resources(riff_record_reader& reader)
 
 // --- Channels
 
-void write_channel_resources(riff_record_writer& writer, const picture& owner)
+void write_channel_resources(RiffRecordWriter& writer, const picture& owner)
 {
     int16_t id = 1;
     for (const mask_channel& channel : list_members<mask_channel>(owner.mask_channels)) {
@@ -112,7 +112,7 @@ void write_channel_resources(riff_record_writer& writer, const picture& owner)
     }
 }
 
-void read_channel_resources(riff_record_reader& reader, picture& owner)
+void read_channel_resources(RiffRecordReader& reader, picture& owner)
 {
     int16_t id = 1;
     for (mask_channel& channel : list_members<mask_channel>(owner.mask_channels)) {
@@ -139,7 +139,7 @@ namespace
 constexpr size_t annotation_size = 40;
 constexpr size_t annotation_text = 8; // where its old form starts
 
-void write_annotations(riff_record_writer& writer, const picture& owner)
+void write_annotations(RiffRecordWriter& writer, const picture& owner)
 {
     std::vector<uint8_t> records, texts;
     for (const annotation& note : list_members<annotation>(owner.annotations)) {
@@ -158,7 +158,7 @@ void write_annotations(riff_record_writer& writer, const picture& owner)
     writer.WriteResource(resource_type("ANOU"), 0, "Annotations", texts);
 }
 
-void read_annotations(riff_record_reader& reader, picture& owner)
+void read_annotations(RiffRecordReader& reader, picture& owner)
 {
     const std::vector<uint8_t> records = reader.ReadResource(resource_type("ANNO"));
     const std::vector<uint8_t> texts = reader.ReadResource(resource_type("ANOU"));
@@ -178,7 +178,7 @@ void read_annotations(riff_record_reader& reader, picture& owner)
 
 } // namespace
 
-void write_picture_resources(riff_record_writer& writer, const picture& owner)
+void write_picture_resources(RiffRecordWriter& writer, const picture& owner)
 {
     write_annotations(writer, owner);
     frisket_list paths;
@@ -191,7 +191,7 @@ void write_picture_resources(riff_record_writer& writer, const picture& owner)
     write_note_resources(writer, owner.link_url);
 }
 
-void read_picture_resources(riff_record_reader& reader, picture& owner)
+void read_picture_resources(RiffRecordReader& reader, picture& owner)
 {
     read_annotations(reader, owner);
     const std::vector<uint8_t> friskets = reader.ReadResource(resource_type("QWKT"));
@@ -204,7 +204,7 @@ void read_picture_resources(riff_record_reader& reader, picture& owner)
 
 // --- Layers
 
-void write_layer_parameters(riff_record_writer& writer, const cruiser& object, int level, bool is_current)
+void write_layer_parameters(RiffRecordWriter& writer, const cruiser& object, int level, bool is_current)
 {
     std::vector<uint8_t> block(parameter_size);
     block[place_current] = is_current;
@@ -232,7 +232,7 @@ void write_layer_parameters(riff_record_writer& writer, const cruiser& object, i
     write_text_resource(writer, resource_type("UniN"), 0, "", object.name);
 }
 
-int read_layer_parameters(riff_record_reader& reader, cruiser& object)
+int read_layer_parameters(RiffRecordReader& reader, cruiser& object)
 {
     const std::vector<uint8_t> block = reader.ReadResource(resource_type("IPAR"));
     if (block.size() < parameter_size)
@@ -287,7 +287,7 @@ void for_ink_fields(Ink& ink, const Field& field)
 
 } // namespace
 
-void write_ink_parameters(riff_record_writer& writer, const liquid_ink_layer& ink)
+void write_ink_parameters(RiffRecordWriter& writer, const liquid_ink_layer& ink)
 {
     std::vector<uint8_t> block(ink_size);
     for_ink_fields(ink, [&](size_t place, const auto& value) { put_native(block, place, value); });
@@ -295,7 +295,7 @@ void write_ink_parameters(riff_record_writer& writer, const liquid_ink_layer& in
     writer.WriteResource(resource_type("LIPR"), 0, "", block);
 }
 
-void read_ink_parameters(riff_record_reader& reader, liquid_ink_layer& ink)
+void read_ink_parameters(RiffRecordReader& reader, liquid_ink_layer& ink)
 {
     std::vector<uint8_t> block = reader.ReadResource(resource_type("LIPR"));
     if (block.size() < old_ink_size)

@@ -6,23 +6,23 @@
 namespace
 {
 
-// Reads or writes fields with their high byte first, as told by `direction`.
-class field_walk
+// Reads or writes fields with their high byte first, as told by `Direction`.
+class FieldWalk
 {
 public:
-    enum direction { loading, storing };
+    enum Direction { loading, storing };
 
-    field_walk(uint8_t* bytes, direction way) : place_(bytes), way_(way) {}
+    FieldWalk(uint8_t* bytes, Direction way) : m_place(bytes), m_way(way) {}
 
     template <std::integral Value>
     void operator()(Value& value)
     {
-        using bits = std::make_unsigned_t<Value>;
-        bits read = 0;
-        for (int shift = int(sizeof(Value)) * 8 - 8; shift >= 0; shift -= 8, place_++) {
-            if (way_ == storing)
-                *place_ = uint8_t(bits(value) >> shift);
-            read = bits(read | bits(bits(*place_) << shift));
+        using Bits = std::make_unsigned_t<Value>;
+        Bits read = 0;
+        for (int shift = int(sizeof(Value)) * 8 - 8; shift >= 0; shift -= 8, m_place++) {
+            if (m_way == storing)
+                *m_place = uint8_t(Bits(value) >> shift);
+            read = Bits(read | Bits(Bits(*m_place) << shift));
         }
         value = Value(read);
     }
@@ -35,11 +35,11 @@ public:
     }
 
 private:
-    uint8_t* place_;
-    direction way_;
+    uint8_t* m_place;
+    Direction m_way;
 };
 
-void walk_header(record_header& header, field_walk visit)
+void walk_header(RecordHeader& header, FieldWalk visit)
 {
     visit(header.version);
     visit(header.height);
@@ -67,18 +67,18 @@ void walk_header(record_header& header, field_walk visit)
 
 } // namespace
 
-std::array<uint8_t, record_header::size> store_header(const record_header& header)
+std::array<uint8_t, RecordHeader::size> store_header(const RecordHeader& header)
 {
-    std::array<uint8_t, record_header::size> bytes;
-    record_header copy = header;
-    walk_header(copy, {bytes.data(), field_walk::storing});
+    std::array<uint8_t, RecordHeader::size> bytes;
+    RecordHeader copy = header;
+    walk_header(copy, {bytes.data(), FieldWalk::storing});
     return bytes;
 }
 
-record_header load_header(const std::array<uint8_t, record_header::size>& bytes)
+RecordHeader load_header(const std::array<uint8_t, RecordHeader::size>& bytes)
 {
-    std::array<uint8_t, record_header::size> copy = bytes;
-    record_header header;
-    walk_header(header, {copy.data(), field_walk::loading});
+    std::array<uint8_t, RecordHeader::size> copy = bytes;
+    RecordHeader header;
+    walk_header(header, {copy.data(), FieldWalk::loading});
     return header;
 }

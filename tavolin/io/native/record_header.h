@@ -32,7 +32,7 @@ inline constexpr uint32_t version_with_channels = 0x22000;
 inline constexpr uint32_t version_with_channel_table = 0x21000;
 inline constexpr uint32_t version_plain = 0x20000;
 
-struct record_header {
+struct RecordHeader {
     static constexpr int size = 64;
 
     uint32_t version = 0;
@@ -55,5 +55,5 @@ struct record_header {
     uint32_t link = 0;
 };
 
-std::array<uint8_t, record_header::size> store_header(const record_header& header);
-record_header load_header(const std::array<uint8_t, record_header::size>& bytes);
+std::array<uint8_t, RecordHeader::size> store_header(const RecordHeader& header);
+RecordHeader load_header(const std::array<uint8_t, RecordHeader::size>& bytes);

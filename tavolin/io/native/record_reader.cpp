@@ -25,8 +25,8 @@ uint32_t read32(const uint8_t* bytes)
 
 bool is_known_kind(int kind)
 {
-    for (const pixel_kind known : {pixel_kind::grey, pixel_kind::level_quads, pixel_kind::quads, pixel_kind::colour,
-                                   pixel_kind::mask, pixel_kind::depth})
+    for (const PixelKind known : {PixelKind::grey, PixelKind::level_quads, PixelKind::quads, PixelKind::colour,
+                                  PixelKind::mask, PixelKind::depth})
         if (kind == int(known))
             return true;
     return false;
@@ -34,189 +34,189 @@ bool is_known_kind(int kind)
 
 } // namespace
 
-std::unique_ptr<riff_record_reader> riff_record_reader::Open(std::istream& stream, int64_t start)
+std::unique_ptr<RiffRecordReader> RiffRecordReader::Open(std::istream& stream, int64_t start)
 {
-    std::unique_ptr<riff_record_reader> reader(new riff_record_reader(stream));
+    std::unique_ptr<RiffRecordReader> reader(new RiffRecordReader(stream));
     stream.clear();
     stream.seekg(0, std::ios::end);
-    reader->end_ = stream.tellg();
-    reader->start_ = start;
-    std::array<uint8_t, record_header::size> bytes;
+    reader->m_end = stream.tellg();
+    reader->m_start = start;
+    std::array<uint8_t, RecordHeader::size> bytes;
     stream.seekg(start);
     if (!reader->ReadBytes(bytes.data(), bytes.size()))
         return nullptr;
-    reader->header_ = load_header(bytes);
-    const record_header& header = reader->header_;
+    reader->m_header = load_header(bytes);
+    const RecordHeader& header = reader->m_header;
     if (header.version >> 16 != version_plain >> 16 || header.height < 0 || header.width < 0)
         return nullptr;
     return !reader->has_pixels() || reader->ReadTables() ? std::move(reader) : nullptr;
 }
 
-bool riff_record_reader::ReadBytes(void* bytes, size_t count)
+bool RiffRecordReader::ReadBytes(void* bytes, size_t count)
 {
-    return bool(stream_.read(static_cast<char*>(bytes), std::streamsize(count)));
+    return bool(m_stream.read(static_cast<char*>(bytes), std::streamsize(count)));
 }
 
-bool riff_record_reader::ReadTables()
+bool RiffRecordReader::ReadTables()
 {
-    if (!is_known_kind(header_.kind) || header_.levels < 2 || header_.table_entries > longest_table)
+    if (!is_known_kind(m_header.kind) || m_header.levels < 2 || m_header.table_entries > longest_table)
         return false;
-    kind_ = pixel_kind(header_.kind);
-    if (!(header_.flags & record_flag::no_levels))
-        stream_.seekg(header_.levels * (kind_ == pixel_kind::level_quads ? 4 : 1), std::ios::cur);
-    for (int level = 0; header_.levels != wanted_levels && level < 256; level++)
-        level_map_.push_back(uint8_t(std::min((wanted_levels - 1) * level / (header_.levels - 1), 255)));
-    if (header_.table_entries <= 0) {
-        code_.emplace();
-        return bool(stream_);
+    m_kind = PixelKind(m_header.kind);
+    if (!(m_header.flags & record_flag::no_levels))
+        m_stream.seekg(m_header.levels * (m_kind == PixelKind::level_quads ? 4 : 1), std::ios::cur);
+    for (int level = 0; m_header.levels != wanted_levels && level < 256; level++)
+        m_level_map.push_back(uint8_t(std::min((wanted_levels - 1) * level / (m_header.levels - 1), 255)));
+    if (m_header.table_entries <= 0) {
+        m_code.emplace();
+        return bool(m_stream);
     }
-    std::vector<uint8_t> bytes(size_t(header_.table_entries) * 4);
+    std::vector<uint8_t> bytes(size_t(m_header.table_entries) * 4);
     if (!ReadBytes(bytes.data(), bytes.size()))
         return false;
     std::vector<std::array<uint16_t, 2>> table;
     for (size_t i = 0; i < bytes.size(); i += 4)
         table.push_back({read16(&bytes[i]), read16(&bytes[i + 2])});
-    code_ = huffman_code::FromTable(table);
-    return code_.has_value();
+    m_code = HuffmanCode::FromTable(table);
+    return m_code.has_value();
 }
 
-std::optional<int64_t> riff_record_reader::next() const
+std::optional<int64_t> RiffRecordReader::next() const
 {
-    return header_.next == 0 ? std::nullopt : std::optional(start_ + header_.next);
+    return m_header.next == 0 ? std::nullopt : std::optional(m_start + m_header.next);
 }
 
-bool riff_record_reader::SeekChannel(int slot)
+bool RiffRecordReader::SeekChannel(int slot)
 {
     if (!has_pixels())
         return false;
-    stream_.clear();
+    m_stream.clear();
     uint32_t offset = 0;
-    int kind = header_.kind;
+    int kind = m_header.kind;
     if (slot < slots_in_header) {
-        offset = header_.channels[size_t(slot)];
-    } else if (header_.version >= version_with_channel_table && header_.channel_table != 0) {
+        offset = m_header.channels[size_t(slot)];
+    } else if (m_header.version >= version_with_channel_table && m_header.channel_table != 0) {
         uint8_t entry[8];
-        stream_.seekg(start_ + header_.channel_table + int64_t(slot) * 8);
+        m_stream.seekg(m_start + m_header.channel_table + int64_t(slot) * 8);
         if (!ReadBytes(entry, sizeof entry))
             return false;
         kind = read16(entry);
         offset = read32(entry + 4);
     }
-    if (offset < record_header::size || !is_known_kind(kind))
+    if (offset < RecordHeader::size || !is_known_kind(kind))
         return false;
-    kind_ = pixel_kind(kind);
-    row_ = 0;
-    row_bytes_ = size_t(header_.width) * size_t(bytes_per_pixel(kind_));
-    above_.clear();
-    stream_.seekg(start_ + offset);
+    m_kind = PixelKind(kind);
+    m_row = 0;
+    m_row_bytes = size_t(m_header.width) * size_t(bytes_per_pixel(m_kind));
+    m_above.clear();
+    m_stream.seekg(m_start + offset);
     return true;
 }
 
-void riff_record_reader::MapLevels(std::vector<uint8_t>& row) const
+void RiffRecordReader::MapLevels(std::vector<uint8_t>& row) const
 {
     for (uint8_t& value : row) {
-        if (kind_ == pixel_kind::grey)
-            value = uint8_t(header_.levels - 1 - value);
-        if (!level_map_.empty())
-            value = level_map_[value];
+        if (m_kind == PixelKind::grey)
+            value = uint8_t(m_header.levels - 1 - value);
+        if (!m_level_map.empty())
+            value = m_level_map[value];
     }
 }
 
 // The bytes of one row, as the file has them.
-row_result riff_record_reader::ReadCoded(std::vector<uint8_t>& coded)
+RowResult RiffRecordReader::ReadCoded(std::vector<uint8_t>& coded)
 {
-    if (header_.flags & record_flag::uncompressed) {
-        coded.resize(row_bytes_);
-        return ReadBytes(coded.data(), coded.size()) ? row_result::delivered : row_result::stream_failed;
+    if (m_header.flags & record_flag::uncompressed) {
+        coded.resize(m_row_bytes);
+        return ReadBytes(coded.data(), coded.size()) ? RowResult::delivered : RowResult::stream_failed;
     }
     uint8_t row_header[4];
     if (!ReadBytes(row_header, sizeof row_header))
-        return row_result::stream_failed;
+        return RowResult::stream_failed;
     const int length = read16(row_header + 2);
-    if (length < (row_bytes_ == 1 ? 4 : 6) || length > largest_coded_row(int(row_bytes_)))
-        return row_result::damaged;
+    if (length < (m_row_bytes == 1 ? 4 : 6) || length > largest_coded_row(int(m_row_bytes)))
+        return RowResult::damaged;
     coded.resize(size_t(length));
     std::copy_n(row_header, sizeof row_header, coded.begin());
-    return length == 4 || ReadBytes(&coded[4], size_t(length) - 4) ? row_result::delivered : row_result::stream_failed;
+    return length == 4 || ReadBytes(&coded[4], size_t(length) - 4) ? RowResult::delivered : RowResult::stream_failed;
 }
 
-bool riff_record_reader::Decode(std::vector<uint8_t>& coded, std::vector<uint8_t>& bytes) const
+bool RiffRecordReader::Decode(std::vector<uint8_t>& coded, std::vector<uint8_t>& bytes) const
 {
-    if (header_.flags & record_flag::uncompressed) {
+    if (m_header.flags & record_flag::uncompressed) {
         bytes.swap(coded);
         return true;
     }
-    bytes.resize(row_bytes_);
-    return decode_row(*code_, coded, bytes);
+    bytes.resize(m_row_bytes);
+    return decode_row(*m_code, coded, bytes);
 }
 
-void riff_record_reader::AddRowAbove(std::span<uint8_t> bytes, std::span<const uint8_t> above) const
+void RiffRecordReader::AddRowAbove(std::span<uint8_t> bytes, std::span<const uint8_t> above) const
 {
-    if (!above.empty() && !(header_.flags & record_flag::uncompressed))
+    if (!above.empty() && !(m_header.flags & record_flag::uncompressed))
         add_row_above(bytes, above.data());
 }
 
 // Uses the bytes up.
-void riff_record_reader::ToPixels(std::vector<uint8_t>& bytes, void* pixels) const
+void RiffRecordReader::ToPixels(std::vector<uint8_t>& bytes, void* pixels) const
 {
-    const bool is_plain = header_.flags & record_flag::uncompressed;
-    if (bytes_per_pixel(kind_) == 4) {
+    const bool is_plain = m_header.flags & record_flag::uncompressed;
+    if (bytes_per_pixel(m_kind) == 4) {
         auto* const words = static_cast<uint32_t*>(pixels);
         for (size_t i = 0; is_plain && i < bytes.size(); i += 4)
             words[i / 4] = read32(&bytes[i]);
         if (!is_plain)
-            pixels_from_differences(bytes, kind_, pixels);
+            pixels_from_differences(bytes, m_kind, pixels);
         return;
     }
     if (!is_plain)
-        pixels_from_differences(bytes, kind_, bytes.data());
-    if (kind_ == pixel_kind::level_quads)
+        pixels_from_differences(bytes, m_kind, bytes.data());
+    if (m_kind == PixelKind::level_quads)
         return;
-    if (kind_ == pixel_kind::grey || !level_map_.empty())
+    if (m_kind == PixelKind::grey || !m_level_map.empty())
         MapLevels(bytes);
-    if (kind_ == pixel_kind::mask)
+    if (m_kind == PixelKind::mask)
         std::ranges::copy(bytes, static_cast<uint8_t*>(pixels));
     else
         std::ranges::transform(bytes, static_cast<uint32_t*>(pixels),
                                [](uint8_t level) { return 0xFF000000 | level * 0x010101u; });
 }
 
-row_result riff_record_reader::ReadRow(void* pixels)
+RowResult RiffRecordReader::ReadRow(void* pixels)
 {
-    if (row_bytes_ == 0 || row_ >= header_.height)
-        return row_result::no_more;
-    row_++;
-    if (const row_result result = ReadCoded(coded_); result != row_result::delivered)
+    if (m_row_bytes == 0 || m_row >= m_header.height)
+        return RowResult::no_more;
+    m_row++;
+    if (const RowResult result = ReadCoded(m_coded); result != RowResult::delivered)
         return result;
-    if (!Decode(coded_, bytes_))
-        return row_result::damaged;
-    AddRowAbove(bytes_, above_);
-    if (!(header_.flags & record_flag::uncompressed))
-        above_ = bytes_;
+    if (!Decode(m_coded, m_bytes))
+        return RowResult::damaged;
+    AddRowAbove(m_bytes, m_above);
+    if (!(m_header.flags & record_flag::uncompressed))
+        m_above = m_bytes;
     if (pixels)
-        ToPixels(bytes_, pixels);
-    return row_result::delivered;
+        ToPixels(m_bytes, pixels);
+    return RowResult::delivered;
 }
 
-row_result riff_record_reader::ReadRows(const row_store& store, const std::function<void()>& after_some)
+RowResult RiffRecordReader::ReadRows(const RowStore& store, const std::function<void()>& after_some)
 {
     constexpr int pixels_at_once = 1 << 19;
     constexpr size_t bytes_at_once = 4096; // of each row, where one builds on the other
-    if (row_bytes_ == 0)
-        return row_result::no_more;
-    struct coded_row {
+    if (m_row_bytes == 0)
+        return RowResult::no_more;
+    struct CodedRow {
         std::vector<uint8_t> coded, bytes;
         bool is_sound;
     };
-    std::vector<coded_row> rows(size_t(std::clamp(pixels_at_once / header_.width, 16, int(header_.height))));
-    row_result result = row_result::delivered;
-    while (row_ < header_.height && result == row_result::delivered) {
-        const int first = row_;
+    std::vector<CodedRow> rows(size_t(std::clamp(pixels_at_once / m_header.width, 16, int(m_header.height))));
+    RowResult result = RowResult::delivered;
+    while (m_row < m_header.height && result == RowResult::delivered) {
+        const int first = m_row;
         size_t count = 0;
-        while (count < rows.size() && row_ < header_.height && result == row_result::delivered) {
-            row_++;
+        while (count < rows.size() && m_row < m_header.height && result == RowResult::delivered) {
+            m_row++;
             result = ReadCoded(rows[count].coded);
-            count += result == row_result::delivered;
+            count += result == RowResult::delivered;
         }
         ThreadErrors errors;
 #pragma omp parallel
@@ -225,11 +225,11 @@ row_result riff_record_reader::ReadRows(const row_store& store, const std::funct
             for (size_t i = 0; i < count; i++)
                 errors.Try([&] { rows[i].is_sound = Decode(rows[i].coded, rows[i].bytes); });
 #pragma omp for schedule(static)
-            for (size_t start = 0; start < row_bytes_; start += bytes_at_once)
+            for (size_t start = 0; start < m_row_bytes; start += bytes_at_once)
                 errors.Try([&] {
-                    const size_t length = std::min(bytes_at_once, row_bytes_ - start);
+                    const size_t length = std::min(bytes_at_once, m_row_bytes - start);
                     for (size_t i = 0; i < count; i++) {
-                        const std::span<const uint8_t> above = i > 0 ? rows[i - 1].bytes : above_;
+                        const std::span<const uint8_t> above = i > 0 ? rows[i - 1].bytes : m_above;
                         AddRowAbove(std::span(rows[i].bytes).subspan(start, length),
                                     above.empty() ? above : above.subspan(start, length));
                     }
@@ -237,17 +237,17 @@ row_result riff_record_reader::ReadRows(const row_store& store, const std::funct
         }
         errors.Rethrow();
         const auto damaged = std::find_if(rows.begin(), rows.begin() + ptrdiff_t(count),
-                                          [](const coded_row& row) { return !row.is_sound; });
+                                          [](const CodedRow& row) { return !row.is_sound; });
         if (damaged != rows.begin() + ptrdiff_t(count)) {
             count = size_t(damaged - rows.begin());
-            result = row_result::damaged;
+            result = RowResult::damaged;
         }
-        if (count > 0 && !(header_.flags & record_flag::uncompressed))
-            above_ = rows[count - 1].bytes;
+        if (count > 0 && !(m_header.flags & record_flag::uncompressed))
+            m_above = rows[count - 1].bytes;
 #pragma omp parallel
         {
             std::vector<uint32_t> pixels;
-            errors.Try([&] { pixels.resize(size_t(header_.width)); });
+            errors.Try([&] { pixels.resize(size_t(m_header.width)); });
 #pragma omp for schedule(dynamic, 4)
             for (size_t i = 0; i < count; i++)
                 errors.Try([&] {
@@ -256,30 +256,30 @@ row_result riff_record_reader::ReadRows(const row_store& store, const std::funct
                 });
         }
         errors.Rethrow();
-        if (result == row_result::delivered)
+        if (result == RowResult::delivered)
             after_some();
     }
     return result;
 }
 
-std::vector<uint8_t> riff_record_reader::ReadResource(OSType type, int16_t id, int64_t* position)
+std::vector<uint8_t> RiffRecordReader::ReadResource(OSType type, int16_t id, int64_t* position)
 {
     constexpr int entry_header = 18;
-    stream_.clear();
+    m_stream.clear();
     std::vector<uint8_t> data;
-    int64_t place = start_ + header_.resources;
-    while (header_.resources != 0 && place + entry_header <= end_) {
+    int64_t place = m_start + m_header.resources;
+    while (m_header.resources != 0 && place + entry_header <= m_end) {
         uint8_t entry[entry_header];
-        stream_.seekg(place);
+        m_stream.seekg(place);
         if (!ReadBytes(entry, sizeof entry))
             break;
         const uint32_t length = read32(entry);
         const int64_t start = place + read16(entry + 10);
         const uint32_t size = read32(entry + 12);
-        if (length < entry_header || start + size > end_ || size > INT32_MAX)
+        if (length < entry_header || start + size > m_end || size > INT32_MAX)
             break;
         if (read32(entry + 4) == type && int16_t(read16(entry + 8)) == id) {
-            stream_.seekg(start);
+            m_stream.seekg(start);
             data.resize(size);
             if (!ReadBytes(data.data(), size))
                 data.clear();
@@ -290,6 +290,6 @@ std::vector<uint8_t> riff_record_reader::ReadResource(OSType type, int16_t id, i
         }
         place += length;
     }
-    stream_.clear();
+    m_stream.clear();
     return data;
 }

@@ -24,43 +24,43 @@ constexpr int widest_coded_row = (0xFFFF - 4) / 4;
 // What a thread takes at a time. It needs the row above as well, since rows are stored as differences from it.
 constexpr int rows_in_band = 8;
 
-class pixel_rows
+class PixelRows
 {
 public:
-    pixel_rows(const riff_record_writer::row_source& read_row, int width, pixel_kind kind)
-        : read_row_(read_row), pixels_(size_t(width)), above_(pixels_), differences_(width, kind)
+    PixelRows(const RiffRecordWriter::RowSource& read_row, int width, PixelKind kind)
+        : m_read_row(read_row), m_pixels(size_t(width)), m_above(m_pixels), m_differences(width, kind)
     {
     }
 
-    int row_bytes() const { return differences_.row_bytes(); }
+    int row_bytes() const { return m_differences.row_bytes(); }
 
     // The first one may be any row. Nothing when the row is like the one above it, as in most of a layer.
     std::optional<std::span<const uint8_t>> Differences(int row)
     {
-        if (row > 0 && row != next_) {
-            read_row_(row - 1, pixels_.data());
-            knows_above_ = false;
+        if (row > 0 && row != m_next) {
+            m_read_row(row - 1, m_pixels.data());
+            m_knows_above = false;
         }
-        next_ = row + 1;
-        pixels_.swap(above_);
-        read_row_(row, pixels_.data());
-        if (row > 0 && std::memcmp(pixels_.data(), above_.data(), size_t(row_bytes())) == 0)
+        m_next = row + 1;
+        m_pixels.swap(m_above);
+        m_read_row(row, m_pixels.data());
+        if (row > 0 && std::memcmp(m_pixels.data(), m_above.data(), size_t(row_bytes())) == 0)
             return {};
-        if (row > 0 && !knows_above_)
-            differences_.FromPixels(above_.data());
-        knows_above_ = true;
-        return differences_.FromPixels(pixels_.data());
+        if (row > 0 && !m_knows_above)
+            m_differences.FromPixels(m_above.data());
+        m_knows_above = true;
+        return m_differences.FromPixels(m_pixels.data());
     }
 
 private:
-    const riff_record_writer::row_source& read_row_;
-    std::vector<uint32_t> pixels_, above_;
-    row_differences differences_;
-    bool knows_above_ = false; // the differences have seen that row, or one like it
-    int next_ = 0;
+    const RiffRecordWriter::RowSource& m_read_row;
+    std::vector<uint32_t> m_pixels, m_above;
+    RowDifferences m_differences;
+    bool m_knows_above = false; // the differences have seen that row, or one like it
+    int m_next = 0;
 };
 
-void count_bytes(std::span<const uint8_t> bytes, huffman_code::histogram& counts)
+void count_bytes(std::span<const uint8_t> bytes, HuffmanCode::Histogram& counts)
 {
     // Neighbours are often equal; counted apart, they do not wait for each other.
     std::array<std::array<uint32_t, 256>, 4> parts = {};
@@ -73,58 +73,58 @@ void count_bytes(std::span<const uint8_t> bytes, huffman_code::histogram& counts
 
 } // namespace
 
-riff_record_writer::riff_record_writer(std::ostream& stream, const record_header& header, int slots)
-    : stream_(stream), header_(header), start_(stream.tellp()), slots_(size_t(slots))
+RiffRecordWriter::RiffRecordWriter(std::ostream& stream, const RecordHeader& header, int slots)
+    : m_stream(stream), m_header(header), m_start(stream.tellp()), m_slots(size_t(slots))
 {
-    if (header_.width > widest_coded_row)
-        header_.flags |= record_flag::uncompressed;
-    compressed_ = !(header_.flags & record_flag::uncompressed);
-    const uint32_t levels = header_.flags & record_flag::no_levels ? 0 : level_count;
-    header_.channel_table = record_header::size + levels;
-    header_.channels[0] = header_.channel_table + uint32_t(slots) * 8;
-    WriteBytes(store_header(header_));
+    if (m_header.width > widest_coded_row)
+        m_header.flags |= record_flag::uncompressed;
+    m_compressed = !(m_header.flags & record_flag::uncompressed);
+    const uint32_t levels = m_header.flags & record_flag::no_levels ? 0 : level_count;
+    m_header.channel_table = RecordHeader::size + levels;
+    m_header.channels[0] = m_header.channel_table + uint32_t(slots) * 8;
+    WriteBytes(store_header(m_header));
     for (uint32_t level = 0; level < levels; level++)
-        stream_.put(char(level));
-    if (!compressed_)
+        m_stream.put(char(level));
+    if (!m_compressed)
         WriteBytes(std::vector<uint8_t>(size_t(slots) * 8));
 }
 
-void riff_record_writer::WriteBytes(std::span<const uint8_t> bytes)
+void RiffRecordWriter::WriteBytes(std::span<const uint8_t> bytes)
 {
-    stream_.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+    m_stream.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
 }
 
-int64_t riff_record_writer::Offset() const
+int64_t RiffRecordWriter::Offset() const
 {
-    return int64_t(stream_.tellp()) - start_;
+    return int64_t(m_stream.tellp()) - m_start;
 }
 
-void riff_record_writer::PadToEven()
+void RiffRecordWriter::PadToEven()
 {
     if (Offset() % 2)
-        stream_.put(0);
+        m_stream.put(0);
 }
 
 // Few enough that whoever waits for a pause between them does not feel it.
-int riff_record_writer::RowsAtOnce() const
+int RiffRecordWriter::RowsAtOnce() const
 {
     constexpr int pixels_at_once = 1 << 19;
-    return std::max(pixels_at_once / std::max<int>(header_.width, 1) / rows_in_band, 2) * rows_in_band;
+    return std::max(pixels_at_once / std::max<int>(m_header.width, 1) / rows_in_band, 2) * rows_in_band;
 }
 
 // Of one in `part` rows.
-huffman_code::histogram riff_record_writer::CountBytes(const row_source& read_row, const row_progress& after_some,
-                                                       int part) const
+HuffmanCode::Histogram RiffRecordWriter::CountBytes(const RowSource& read_row, const RowProgress& after_some,
+                                                    int part) const
 {
-    huffman_code::histogram counts = {};
-    for (int start = 0; start < header_.height; start += RowsAtOnce()) {
-        const int end = std::min(start + RowsAtOnce(), int(header_.height));
+    HuffmanCode::Histogram counts = {};
+    for (int start = 0; start < m_header.height; start += RowsAtOnce()) {
+        const int end = std::min(start + RowsAtOnce(), int(m_header.height));
         ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic)
         for (int first = start; first < end; first += rows_in_band * part)
             errors.Try([&] {
-                huffman_code::histogram found = {};
-                pixel_rows rows(read_row, header_.width, pixel_kind::colour);
+                HuffmanCode::Histogram found = {};
+                PixelRows rows(read_row, m_header.width, PixelKind::colour);
                 for (int row = first; row < std::min(first + rows_in_band, end); row++)
                     if (const auto differences = rows.Differences(row))
                         count_bytes(*differences, found);
@@ -139,62 +139,61 @@ huffman_code::histogram riff_record_writer::CountBytes(const row_source& read_ro
     return counts;
 }
 
-void riff_record_writer::BuildCodeTable(const row_source& read_row, const row_progress& after_some,
-                                        const row_origin& from)
+void RiffRecordWriter::BuildCodeTable(const RowSource& read_row, const RowProgress& after_some, const RowOrigin& from)
 {
-    if (!compressed_)
+    if (!m_compressed)
         return;
-    if (!kept_ && !is_quick_) {
-        code_ = huffman_code(CountBytes(read_row, after_some, 1));
-    } else if (const huffman_code* const kept = kept_ ? kept_->FindCode(*from.pixels) : nullptr) {
-        code_ = *kept;
+    if (!m_kept && !m_is_quick) {
+        m_code = HuffmanCode(CountBytes(read_row, after_some, 1));
+    } else if (const HuffmanCode* const kept = m_kept ? m_kept->FindCode(*from.pixels) : nullptr) {
+        m_code = *kept;
     } else {
         // It will serve for what is painted later, too: every byte gets a code.
         constexpr int part = 8;
-        huffman_code::histogram counts = CountBytes(read_row, after_some, part);
+        HuffmanCode::Histogram counts = CountBytes(read_row, after_some, part);
         for (uint64_t& count : counts)
             count++;
-        code_ = huffman_code(counts);
-        if (kept_)
-            kept_->KeepCode(*from.pixels, *code_);
+        m_code = HuffmanCode(counts);
+        if (m_kept)
+            m_kept->KeepCode(*from.pixels, *m_code);
     }
 
-    big_endian_writer table;
-    for (const std::array<uint16_t, 2>& entry : code_->table()) {
+    BigEndianWriter table;
+    for (const std::array<uint16_t, 2>& entry : m_code->table()) {
         table.Add(entry[0]);
         table.Add(entry[1]);
     }
     WriteBytes(table.bytes());
-    header_.table_entries = int16_t(code_->table().size());
-    header_.channel_table += uint32_t(code_->table().size()) * 4;
-    header_.channels[0] = header_.channel_table + uint32_t(slots_.size()) * 8;
-    WriteBytes(std::vector<uint8_t>(slots_.size() * 8));
+    m_header.table_entries = int16_t(m_code->table().size());
+    m_header.channel_table += uint32_t(m_code->table().size()) * 4;
+    m_header.channels[0] = m_header.channel_table + uint32_t(m_slots.size()) * 8;
+    WriteBytes(std::vector<uint8_t>(m_slots.size() * 8));
 }
 
-void riff_record_writer::BeginChannel(pixel_kind kind, int slot)
+void RiffRecordWriter::BeginChannel(PixelKind kind, int slot)
 {
     PadToEven();
     const auto offset = uint32_t(Offset());
     if (slot < slots_in_header)
-        header_.channels[size_t(slot)] = offset;
-    if (size_t(slot) < slots_.size())
-        slots_[size_t(slot)] = {int16_t(kind), offset};
+        m_header.channels[size_t(slot)] = offset;
+    if (size_t(slot) < m_slots.size())
+        m_slots[size_t(slot)] = {int16_t(kind), offset};
 }
 
-void riff_record_writer::EncodeRows(const row_source& read_row, pixel_kind kind, int first, int end,
-                                    std::vector<uint8_t>& coded) const
+void RiffRecordWriter::EncodeRows(const RowSource& read_row, PixelKind kind, int first, int end,
+                                  std::vector<uint8_t>& coded) const
 {
-    if (compressed_) {
+    if (m_compressed) {
         coded.clear();
-        pixel_rows rows(read_row, header_.width, kind);
+        PixelRows rows(read_row, m_header.width, kind);
         for (int row = first; row < end; row++)
             if (const auto differences = rows.Differences(row))
-                encode_row(*code_, *differences, coded);
+                encode_row(*m_code, *differences, coded);
             else
-                coded.insert(coded.end(), repeated_.begin(), repeated_.end());
+                coded.insert(coded.end(), m_repeated.begin(), m_repeated.end());
         return;
     }
-    const size_t row_bytes = size_t(header_.width) * size_t(bytes_per_pixel(kind));
+    const size_t row_bytes = size_t(m_header.width) * size_t(bytes_per_pixel(kind));
     coded.resize(row_bytes * size_t(end - first));
     for (int row = first; row < end; row++)
         read_row(row, &coded[row_bytes * size_t(row - first)]);
@@ -204,20 +203,20 @@ void riff_record_writer::EncodeRows(const row_source& read_row, pixel_kind kind,
     }
 }
 
-void riff_record_writer::WriteChannel(pixel_kind kind, int slot, const row_source& read_row,
-                                      const row_progress& after_some, const row_origin& from)
+void RiffRecordWriter::WriteChannel(PixelKind kind, int slot, const RowSource& read_row, const RowProgress& after_some,
+                                    const RowOrigin& from)
 {
     BeginChannel(kind, slot);
-    repeated_.clear();
-    if (compressed_ && header_.width > 0)
-        encode_row(*code_, std::vector<uint8_t>(size_t(header_.width) * size_t(bytes_per_pixel(kind))), repeated_);
+    m_repeated.clear();
+    if (m_compressed && m_header.width > 0)
+        encode_row(*m_code, std::vector<uint8_t>(size_t(m_header.width) * size_t(bytes_per_pixel(kind))), m_repeated);
     std::vector<std::vector<uint8_t>> bands(size_t(RowsAtOnce() / rows_in_band));
-    for (int start = 0; start < header_.height; start += RowsAtOnce()) {
-        const int end = std::min(start + RowsAtOnce(), int(header_.height));
-        const kept_rows::part part = {from.pixels,      kind,  from.top, from.left, header_.width,
-                                      from.is_inverted, start, end};
-        const bool is_kept = kept_ && compressed_;
-        if (is_kept && kept_->Write(part, stream_)) {
+    for (int start = 0; start < m_header.height; start += RowsAtOnce()) {
+        const int end = std::min(start + RowsAtOnce(), int(m_header.height));
+        const KeptRowStore::Part part = {from.pixels,      kind,  from.top, from.left, m_header.width,
+                                         from.is_inverted, start, end};
+        const bool is_kept = m_kept && m_compressed;
+        if (is_kept && m_kept->Write(part, m_stream)) {
             after_some(end - start);
             continue;
         }
@@ -234,19 +233,19 @@ void riff_record_writer::WriteChannel(pixel_kind kind, int slot, const row_sourc
         for (int band = 0; band < count; band++)
             WriteBytes(bands[size_t(band)]);
         if (is_kept)
-            kept_->Keep(part, period, std::span(bands).first(size_t(count)), stream_);
+            m_kept->Keep(part, period, std::span(bands).first(size_t(count)), m_stream);
         after_some(end - start);
     }
 }
 
-void riff_record_writer::WriteResource(OSType type, int16_t id, const std::string& name, std::span<const uint8_t> data)
+void RiffRecordWriter::WriteResource(OSType type, int16_t id, const std::string& name, std::span<const uint8_t> data)
 {
     constexpr size_t longest_name = 255;
     constexpr uint32_t entry_header = 18;
     PadToEven();
-    if (!has_resources_)
-        header_.resources = uint32_t(Offset());
-    has_resources_ = true;
+    if (!m_has_resources)
+        m_header.resources = uint32_t(Offset());
+    m_has_resources = true;
 
     std::vector<uint8_t> name_field;
     if (!name.empty()) {
@@ -257,7 +256,7 @@ void riff_record_writer::WriteResource(OSType type, int16_t id, const std::strin
     }
     const auto name_size = uint32_t(name_field.size());
     const auto size = uint32_t(data.size());
-    big_endian_writer entry;
+    BigEndianWriter entry;
     entry.Add(entry_header + name_size + size + size % 2);
     entry.Add(type);
     entry.Add(id);
@@ -272,29 +271,29 @@ void riff_record_writer::WriteResource(OSType type, int16_t id, const std::strin
     WriteBytes(stored);
 }
 
-bool riff_record_writer::Finish(bool has_next)
+bool RiffRecordWriter::Finish(bool has_next)
 {
-    if (has_resources_)
+    if (m_has_resources)
         WriteBytes(std::array<uint8_t, 4>{});
     PadToEven();
     const int64_t length = Offset();
     if (length > UINT32_MAX) // offsets do not reach further
-        stream_.setstate(std::ios::badbit);
-    if (!stream_)
+        m_stream.setstate(std::ios::badbit);
+    if (!m_stream)
         return false;
-    header_.next = has_next ? uint32_t(length) : 0;
-    stream_.seekp(start_);
-    WriteBytes(store_header(header_));
-    if (slots_.size() > slots_in_header) {
-        big_endian_writer table;
-        for (const channel_entry& slot : slots_) {
+    m_header.next = has_next ? uint32_t(length) : 0;
+    m_stream.seekp(m_start);
+    WriteBytes(store_header(m_header));
+    if (m_slots.size() > slots_in_header) {
+        BigEndianWriter table;
+        for (const ChannelEntry& slot : m_slots) {
             table.Add(slot.kind);
             table.Add(int16_t(0));
             table.Add(slot.offset);
         }
-        stream_.seekp(start_ + header_.channel_table);
+        m_stream.seekp(m_start + m_header.channel_table);
         WriteBytes(table.bytes());
     }
-    stream_.seekp(start_ + length);
-    return bool(stream_);
+    m_stream.seekp(m_start + length);
+    return bool(m_stream);
 }

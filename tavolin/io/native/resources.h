@@ -5,8 +5,8 @@
 
 #include <string>
 
-class riff_record_reader;
-class riff_record_writer;
+class RiffRecordReader;
+class RiffRecordWriter;
 struct canvas;
 struct cruiser;
 struct layer;
@@ -24,29 +24,29 @@ constexpr OSType resource_type(const char (&name)[5])
 }
 
 // --- Of every layer, and of the document
-void write_text_resource(riff_record_writer& writer, OSType type, int16_t id, const std::string& name,
+void write_text_resource(RiffRecordWriter& writer, OSType type, int16_t id, const std::string& name,
                          const TNxStringUTF8& text);
-bool read_text_resource(riff_record_reader& reader, OSType type, int16_t id, TNxStringUTF8& text);
-void write_note_resources(riff_record_writer& writer, const TNxStringUTF8& note);
-TNxStringUTF8 read_note_resources(riff_record_reader& reader);
+bool read_text_resource(RiffRecordReader& reader, OSType type, int16_t id, TNxStringUTF8& text);
+void write_note_resources(RiffRecordWriter& writer, const TNxStringUTF8& note);
+TNxStringUTF8 read_note_resources(RiffRecordReader& reader);
 
 // Also turns the values of channels around that need it.
-void write_channel_resources(riff_record_writer& writer, const picture& owner);
-void read_channel_resources(riff_record_reader& reader, picture& owner);
+void write_channel_resources(RiffRecordWriter& writer, const picture& owner);
+void read_channel_resources(RiffRecordReader& reader, picture& owner);
 
 // Annotations, selection paths and the note.
-void write_picture_resources(riff_record_writer& writer, const picture& owner);
-void read_picture_resources(riff_record_reader& reader, picture& owner);
+void write_picture_resources(RiffRecordWriter& writer, const picture& owner);
+void read_picture_resources(RiffRecordReader& reader, picture& owner);
 
 // --- Of layers and groups. `level` is 1 for those that stand in the document itself.
-void write_layer_parameters(riff_record_writer& writer, const cruiser& object, int level, bool is_current);
-int read_layer_parameters(riff_record_reader& reader, cruiser& object); // the level
+void write_layer_parameters(RiffRecordWriter& writer, const cruiser& object, int level, bool is_current);
+int read_layer_parameters(RiffRecordReader& reader, cruiser& object); // the level
 
 // What a layer of liquid ink is like.
-void write_ink_parameters(riff_record_writer& writer, const liquid_ink_layer& ink);
-void read_ink_parameters(riff_record_reader& reader, liquid_ink_layer& ink);
+void write_ink_parameters(RiffRecordWriter& writer, const liquid_ink_layer& ink);
+void read_ink_parameters(RiffRecordReader& reader, liquid_ink_layer& ink);
 
 // --- Of the document
-void write_document_resources(riff_record_writer& writer, canvas& document, bool with_preview);
-void read_document_resources(riff_record_reader& reader, canvas& document);
-void write_relief_lights(riff_record_writer& writer, canvas& document); // alone; they are read with the others
+void write_document_resources(RiffRecordWriter& writer, canvas& document, bool with_preview);
+void read_document_resources(RiffRecordReader& reader, canvas& document);
+void write_relief_lights(RiffRecordWriter& writer, canvas& document); // alone; they are read with the others

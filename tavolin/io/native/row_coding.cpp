@@ -7,37 +7,37 @@
 
 // --- Differences
 
-row_differences::row_differences(int width, pixel_kind kind)
-    : width_(width),
-      kind_(kind),
-      row_(size_t(width) * size_t(bytes_per_pixel(kind))),
-      previous_(row_.size()),
-      result_(row_.size())
+RowDifferences::RowDifferences(int width, PixelKind kind)
+    : m_width(width),
+      m_kind(kind),
+      m_row(size_t(width) * size_t(bytes_per_pixel(kind))),
+      m_previous(m_row.size()),
+      m_result(m_row.size())
 {
 }
 
-std::span<const uint8_t> row_differences::FromPixels(const void* pixels)
+std::span<const uint8_t> RowDifferences::FromPixels(const void* pixels)
 {
-    const size_t size = row_.size();
-    if (bytes_per_pixel(kind_) == 4) {
+    const size_t size = m_row.size();
+    if (bytes_per_pixel(m_kind) == 4) {
         const auto* words = static_cast<const uint32_t*>(pixels);
-        uint8_t* planes = row_.data();
-        for (int i = 0; i < width_; i++) {
+        uint8_t* planes = m_row.data();
+        for (int i = 0; i < m_width; i++) {
             planes[i] = uint8_t(words[i] >> 24);
-            planes[i + width_] = uint8_t(words[i] >> 16);
-            planes[i + 2 * width_] = uint8_t(words[i] >> 8);
-            planes[i + 3 * width_] = uint8_t(words[i]);
+            planes[i + m_width] = uint8_t(words[i] >> 16);
+            planes[i + 2 * m_width] = uint8_t(words[i] >> 8);
+            planes[i + 3 * m_width] = uint8_t(words[i]);
         }
     } else if (size > 0) {
-        std::memcpy(row_.data(), pixels, size);
+        std::memcpy(m_row.data(), pixels, size);
     }
     if (size == 0)
-        return result_;
+        return m_result;
     // The buffers never overlap; told so, the compiler uses vectors.
-    const uint8_t* const row = row_.data();
-    uint8_t* const __restrict previous = previous_.data();
-    uint8_t* const __restrict result = result_.data();
-    const uint8_t above = is_first_ ? 0 : 0xFF;
+    const uint8_t* const row = m_row.data();
+    uint8_t* const __restrict previous = m_previous.data();
+    uint8_t* const __restrict result = m_result.data();
+    const uint8_t above = m_is_first ? 0 : 0xFF;
     const auto difference = [&](size_t i, uint8_t across) {
         result[i] = uint8_t(across - (previous[i] & above));
         previous[i] = across;
@@ -45,8 +45,8 @@ std::span<const uint8_t> row_differences::FromPixels(const void* pixels)
     difference(0, row[0]);
     for (size_t i = 1; i < size; i++)
         difference(i, uint8_t(row[i] - row[i - 1]));
-    is_first_ = false;
-    return result_;
+    m_is_first = false;
+    return m_result;
 }
 
 void add_row_above(std::span<uint8_t> differences, const uint8_t* above)
@@ -56,7 +56,7 @@ void add_row_above(std::span<uint8_t> differences, const uint8_t* above)
         bytes[i] = uint8_t(bytes[i] + above[i]);
 }
 
-void pixels_from_differences(std::span<const uint8_t> differences, pixel_kind kind, void* pixels)
+void pixels_from_differences(std::span<const uint8_t> differences, PixelKind kind, void* pixels)
 {
     if (bytes_per_pixel(kind) == 1) {
         std::partial_sum(differences.begin(), differences.end(), static_cast<uint8_t*>(pixels), std::plus<uint8_t>());
@@ -84,14 +84,14 @@ namespace
 
 constexpr uint16_t is_byte = 0x8000;
 
-struct tree_node {
+struct TreeNode {
     uint64_t weight;
     bool taken;
     int zero, one; // -1 for bytes
 };
 
 // The lightest of those that are left, the earliest of equals; -1: none.
-int take_lightest(std::vector<tree_node>& nodes)
+int take_lightest(std::vector<TreeNode>& nodes)
 {
     int lightest = -1;
     for (size_t i = 0; i < nodes.size(); i++)
@@ -103,9 +103,9 @@ int take_lightest(std::vector<tree_node>& nodes)
 }
 
 // Appends a node and all below it, each before its branches.
-uint16_t add_to_table(const std::vector<tree_node>& nodes, int node, std::vector<std::array<uint16_t, 2>>& table)
+uint16_t add_to_table(const std::vector<TreeNode>& nodes, int node, std::vector<std::array<uint16_t, 2>>& table)
 {
-    const tree_node& branch = nodes[size_t(node)];
+    const TreeNode& branch = nodes[size_t(node)];
     if (branch.zero < 0)
         return uint16_t(is_byte + node);
     const size_t entry = table.size();
@@ -118,18 +118,18 @@ uint16_t add_to_table(const std::vector<tree_node>& nodes, int node, std::vector
 
 } // namespace
 
-huffman_code::huffman_code()
-    : huffman_code([] {
-          histogram even;
+HuffmanCode::HuffmanCode()
+    : HuffmanCode([] {
+          Histogram even;
           even.fill(1);
           return even;
       }())
 {
 }
 
-huffman_code::huffman_code(const histogram& counts)
+HuffmanCode::HuffmanCode(const Histogram& counts)
 {
-    std::vector<tree_node> nodes;
+    std::vector<TreeNode> nodes;
     for (size_t i = 0; i < counts.size(); i++) {
         const uint64_t weight = i < 2 ? std::max<uint64_t>(counts[i], 1) : counts[i];
         nodes.push_back({weight, weight == 0, -1, -1});
@@ -138,7 +138,7 @@ huffman_code::huffman_code(const histogram& counts)
         const int first = take_lightest(nodes);
         const int second = take_lightest(nodes);
         if (second < 0) {
-            add_to_table(nodes, first, table_);
+            add_to_table(nodes, first, m_table);
             break;
         }
         nodes.push_back({nodes[size_t(first)].weight + nodes[size_t(second)].weight, false, first, second});
@@ -146,12 +146,12 @@ huffman_code::huffman_code(const histogram& counts)
     AssignCodes();
 }
 
-std::optional<huffman_code> huffman_code::FromTable(std::span<const std::array<uint16_t, 2>> table)
+std::optional<HuffmanCode> HuffmanCode::FromTable(std::span<const std::array<uint16_t, 2>> table)
 {
     constexpr uint16_t old_leaf = 0xFFFF;
-    huffman_code code(no_table{});
-    code.table_.assign(table.begin(), table.end());
-    for (std::array<uint16_t, 2>& entry : code.table_) {
+    HuffmanCode code(NoTable{});
+    code.m_table.assign(table.begin(), table.end());
+    for (std::array<uint16_t, 2>& entry : code.m_table) {
         for (uint16_t& value : entry) {
             if (value >= is_byte)
                 continue;
@@ -166,31 +166,31 @@ std::optional<huffman_code> huffman_code::FromTable(std::span<const std::array<u
     return code;
 }
 
-void huffman_code::AssignCodes()
+void HuffmanCode::AssignCodes()
 {
-    codes_.fill({});
-    lookup_.assign(size_t(1) << looked_up_bits, {});
-    struct place {
+    m_codes.fill({});
+    m_lookup.assign(size_t(1) << looked_up_bits, {});
+    struct Place {
         uint16_t entry;
-        code_word so_far;
+        CodeWord so_far;
     };
     // A damaged table may lead in circles; there are never more places than a sound one has.
-    std::vector<place> places = {{0, {}}};
-    for (size_t i = 0; i < places.size() && i < table_.size(); i++) {
-        const place current = places[i];
+    std::vector<Place> places = {{0, {}}};
+    for (size_t i = 0; i < places.size() && i < m_table.size(); i++) {
+        const Place current = places[i];
         for (uint32_t bit = 0; bit < 2; bit++) {
-            const uint16_t value = table_[current.entry][bit];
-            const code_word word = {current.so_far.bits << 1 | bit, uint8_t(current.so_far.length + 1)};
+            const uint16_t value = m_table[current.entry][bit];
+            const CodeWord word = {current.so_far.bits << 1 | bit, uint8_t(current.so_far.length + 1)};
             const int missing = looked_up_bits - word.length;
             if (value >= is_byte) {
                 if (word.length <= longest_code)
-                    codes_[value & 0xFF] = word;
+                    m_codes[value & 0xFF] = word;
                 for (uint32_t rest = 0; missing >= 0 && rest < 1u << missing; rest++)
-                    lookup_[(word.bits << missing) + rest] = {{}, uint16_t(value & 0xFF), word.length, 0, 0};
+                    m_lookup[(word.bits << missing) + rest] = {{}, uint16_t(value & 0xFF), word.length, 0, 0};
                 continue;
             }
             if (missing == 0)
-                lookup_[word.bits] = {{}, uint16_t(value / 4), 0, 0, 0};
+                m_lookup[word.bits] = {{}, uint16_t(value / 4), 0, 0, 0};
             if (word.length < 255)
                 places.push_back({uint16_t(value / 4), word});
         }
@@ -198,13 +198,13 @@ void huffman_code::AssignCodes()
     LookUpSeveral();
 }
 
-void huffman_code::LookUpSeveral()
+void HuffmanCode::LookUpSeveral()
 {
     constexpr size_t all_bits = (size_t(1) << looked_up_bits) - 1;
-    for (size_t bits = 0; bits < lookup_.size(); bits++) {
-        looked_up& entry = lookup_[bits];
+    for (size_t bits = 0; bits < m_lookup.size(); bits++) {
+        LookedUp& entry = m_lookup[bits];
         while (entry.count < entry.bytes.size()) {
-            const looked_up& next = lookup_[bits << entry.length & all_bits];
+            const LookedUp& next = m_lookup[bits << entry.length & all_bits];
             if (next.first_length == 0 || entry.length + next.first_length > looked_up_bits)
                 break;
             entry.bytes[entry.count++] = uint8_t(next.value);
@@ -213,18 +213,18 @@ void huffman_code::LookUpSeveral()
     }
 }
 
-std::optional<size_t> huffman_code::EncodedBits(std::span<const uint8_t> bytes) const
+std::optional<size_t> HuffmanCode::EncodedBits(std::span<const uint8_t> bytes) const
 {
     size_t bits = 0;
     bool missing = false;
     for (const uint8_t byte : bytes) {
-        bits += codes_[byte].length;
-        missing |= codes_[byte].length == 0;
+        bits += m_codes[byte].length;
+        missing |= m_codes[byte].length == 0;
     }
     return missing ? std::nullopt : std::optional(bits);
 }
 
-void huffman_code::Encode(std::span<const uint8_t> bytes, size_t bits, std::vector<uint8_t>& out) const
+void HuffmanCode::Encode(std::span<const uint8_t> bytes, size_t bits, std::vector<uint8_t>& out) const
 {
     const size_t start = out.size();
     out.resize(start + (bits + 7) / 8 + sizeof(uint32_t));
@@ -236,8 +236,8 @@ void huffman_code::Encode(std::span<const uint8_t> bytes, size_t bits, std::vect
         std::memcpy(next, &word, sizeof word);
     };
     for (const uint8_t byte : bytes) {
-        waiting = waiting << codes_[byte].length | codes_[byte].bits;
-        count += codes_[byte].length;
+        waiting = waiting << m_codes[byte].length | m_codes[byte].bits;
+        count += m_codes[byte].length;
         if (count >= 32) {
             count -= 32;
             store(uint32_t(waiting >> count));
@@ -248,9 +248,9 @@ void huffman_code::Encode(std::span<const uint8_t> bytes, size_t bits, std::vect
     out.resize(start + (bits + 7) / 8);
 }
 
-bool huffman_code::Decode(std::span<const uint8_t> code, std::span<uint8_t> bytes) const
+bool HuffmanCode::Decode(std::span<const uint8_t> code, std::span<uint8_t> bytes) const
 {
-    if (table_.empty())
+    if (m_table.empty())
         return bytes.empty();
     uint64_t waiting = 0; // the next bits, from the top
     int count = 0;
@@ -270,7 +270,7 @@ bool huffman_code::Decode(std::span<const uint8_t> code, std::span<uint8_t> byte
     while (byte < end) {
         if (count < looked_up_bits)
             fill();
-        const looked_up& found = lookup_[waiting >> (64 - looked_up_bits)];
+        const LookedUp& found = m_lookup[waiting >> (64 - looked_up_bits)];
         if (found.count > 0 && end - byte >= ptrdiff_t(found.bytes.size())) {
             std::memcpy(byte, found.bytes.data(), found.bytes.size());
             byte += found.count;
@@ -295,7 +295,7 @@ bool huffman_code::Decode(std::span<const uint8_t> code, std::span<uint8_t> byte
                 fill();
             if (count <= 0)
                 return false;
-            value = table_[value / 4][waiting >> 63];
+            value = m_table[value / 4][waiting >> 63];
             skip(1);
         }
         *byte++ = uint8_t(value);
@@ -308,7 +308,7 @@ bool huffman_code::Decode(std::span<const uint8_t> code, std::span<uint8_t> byte
 namespace
 {
 
-enum row_form : uint8_t { form_huffman = 0, form_plain = 1, form_runs = 2 };
+enum RowForm : uint8_t { form_huffman = 0, form_plain = 1, form_runs = 2 };
 
 constexpr size_t row_header = 4;
 constexpr size_t longest_row = 0xFFFF;
@@ -396,7 +396,7 @@ int largest_coded_row(int row_bytes)
     return (row_bytes + int(row_header)) & ~1;
 }
 
-void encode_row(const huffman_code& code, std::span<const uint8_t> differences, std::vector<uint8_t>& out)
+void encode_row(const HuffmanCode& code, std::span<const uint8_t> differences, std::vector<uint8_t>& out)
 {
     const std::span<const uint8_t> rest = differences.subspan(1);
     const size_t plain = size_t(largest_coded_row(int(differences.size())));
@@ -410,7 +410,7 @@ void encode_row(const huffman_code& code, std::span<const uint8_t> differences, 
     const size_t other = std::min(plain, huffman);
     const bool runs_fit = encode_runs(rest, other - row_header, out);
     const size_t runs = runs_fit ? std::min(to_even(out.size() - start), longest_row) : SIZE_MAX;
-    row_form form = form_runs;
+    RowForm form = form_runs;
     if (plain < huffman) {
         if (plain < runs)
             form = form_plain;
@@ -433,7 +433,7 @@ void encode_row(const huffman_code& code, std::span<const uint8_t> differences, 
     out[start + 3] = uint8_t(length);
 }
 
-bool decode_row(const huffman_code& code, std::span<const uint8_t> coded, std::span<uint8_t> differences)
+bool decode_row(const HuffmanCode& code, std::span<const uint8_t> coded, std::span<uint8_t> differences)
 {
     if (coded.size() < row_header || differences.empty())
         return false;

@@ -9,7 +9,7 @@
 // How native documents store rows of pixels: as differences from the pixel to the left and the row above, in whichever
 // of three forms is the shortest. The same pixels always give the same bytes.
 
-enum class pixel_kind : int16_t {
+enum class PixelKind : int16_t {
     grey = 0,        // inverted levels; only read
     level_quads = 1, // old files; only read, and without pixels
     quads = 5,       // like colour; only read
@@ -18,66 +18,66 @@ enum class pixel_kind : int16_t {
     depth = 9,
 };
 
-constexpr int bytes_per_pixel(pixel_kind kind)
+constexpr int bytes_per_pixel(PixelKind kind)
 {
-    return kind == pixel_kind::quads || kind == pixel_kind::colour || kind == pixel_kind::depth ? 4 : 1;
+    return kind == PixelKind::quads || kind == PixelKind::colour || kind == PixelKind::depth ? 4 : 1;
 }
 
 // Rows of a channel, from the top on, as differences. Four-byte pixels come apart into planes, the top byte first.
-class row_differences
+class RowDifferences
 {
 public:
-    row_differences(int width, pixel_kind kind);
+    RowDifferences(int width, PixelKind kind);
 
     std::span<const uint8_t> FromPixels(const void* pixels);
 
-    int row_bytes() const { return int(row_.size()); }
+    int row_bytes() const { return int(m_row.size()); }
 
 private:
-    int width_;
-    pixel_kind kind_;
-    bool is_first_ = true;
-    std::vector<uint8_t> row_;
-    std::vector<uint8_t> previous_;
-    std::vector<uint8_t> result_;
+    int m_width;
+    PixelKind m_kind;
+    bool m_is_first = true;
+    std::vector<uint8_t> m_row;
+    std::vector<uint8_t> m_previous;
+    std::vector<uint8_t> m_result;
 };
 
 // The way back. First each row gets what stands above it, from the top on, then its pixels can be had on their own.
 void add_row_above(std::span<uint8_t> differences, const uint8_t* above);
-void pixels_from_differences(std::span<const uint8_t> differences, pixel_kind kind, void* pixels);
+void pixels_from_differences(std::span<const uint8_t> differences, PixelKind kind, void* pixels);
 
 // One code for all rows of a record: frequent bytes get few bits.
-class huffman_code
+class HuffmanCode
 {
 public:
-    using histogram = std::array<uint64_t, 256>;
+    using Histogram = std::array<uint64_t, 256>;
 
-    huffman_code(); // for records without a table of their own
-    explicit huffman_code(const histogram& counts);
+    HuffmanCode(); // for records without a table of their own
+    explicit HuffmanCode(const Histogram& counts);
 
     // A table of pairs, as files have it: what follows a 0, what follows a 1. Values from 0x8000 on are bytes, others
     // four times the number of a pair. Nothing when it leads nowhere.
-    static std::optional<huffman_code> FromTable(std::span<const std::array<uint16_t, 2>> table);
-    const std::vector<std::array<uint16_t, 2>>& table() const { return table_; }
+    static std::optional<HuffmanCode> FromTable(std::span<const std::array<uint16_t, 2>> table);
+    const std::vector<std::array<uint16_t, 2>>& table() const { return m_table; }
 
     std::optional<size_t> EncodedBits(std::span<const uint8_t> bytes) const; // nothing when a byte has no code
     void Encode(std::span<const uint8_t> bytes, size_t bits, std::vector<uint8_t>& out) const; // as many as they take
     bool Decode(std::span<const uint8_t> code, std::span<uint8_t> bytes) const;
 
 private:
-    struct no_table {
+    struct NoTable {
     };
-    explicit huffman_code(no_table) {}
+    explicit HuffmanCode(NoTable) {}
 
     static constexpr int longest_code = 31;
     static constexpr int looked_up_bits = 11;
 
-    struct code_word {
+    struct CodeWord {
         uint32_t bits = 0;
         uint8_t length = 0; // 0: no code
     };
     // What the next bits say: up to four bytes, as far as their codes are complete.
-    struct looked_up {
+    struct LookedUp {
         std::array<uint8_t, 4> bytes;
         uint16_t value;       // the first byte, or where in the table to go on
         uint8_t first_length; // of its code; 0: the code is longer
@@ -88,12 +88,12 @@ private:
     void AssignCodes();
     void LookUpSeveral();
 
-    std::vector<std::array<uint16_t, 2>> table_;
-    std::array<code_word, 256> codes_;
-    std::vector<looked_up> lookup_;
+    std::vector<std::array<uint16_t, 2>> m_table;
+    std::array<CodeWord, 256> m_codes;
+    std::vector<LookedUp> m_lookup;
 };
 
 // A row with its header of four bytes. Its length is even, and at most `largest_coded_row`.
 int largest_coded_row(int row_bytes);
-void encode_row(const huffman_code& code, std::span<const uint8_t> differences, std::vector<uint8_t>& out); // appends
-bool decode_row(const huffman_code& code, std::span<const uint8_t> coded, std::span<uint8_t> differences);
+void encode_row(const HuffmanCode& code, std::span<const uint8_t> differences, std::vector<uint8_t>& out); // appends
+bool decode_row(const HuffmanCode& code, std::span<const uint8_t> coded, std::span<uint8_t> differences);

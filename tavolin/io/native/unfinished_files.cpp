@@ -26,9 +26,9 @@ struct ReadFile {
     ReadFile(const ReadFile&) = delete;
     ReadFile& operator=(const ReadFile&) = delete;
 
-    std::optional<record_header> HeaderAt(int64_t place) const
+    std::optional<RecordHeader> HeaderAt(int64_t place) const
     {
-        std::array<uint8_t, record_header::size> bytes;
+        std::array<uint8_t, RecordHeader::size> bytes;
         if (pread(descriptor, bytes.data(), bytes.size(), place) != ssize_t(bytes.size()))
             return std::nullopt;
         return load_header(bytes);
@@ -48,12 +48,12 @@ bool is_open_elsewhere(const ReadFile& file)
 // A record learns its length and the place of its resources when it is finished, and every one has some.
 bool is_unfinished(const ReadFile& file)
 {
-    const std::optional<record_header> first = file.HeaderAt(0);
+    const std::optional<RecordHeader> first = file.HeaderAt(0);
     if (!first || first->version < version_plain || first->version > version_with_channels ||
         !(first->flags & record_flag::document))
         return false;
     int64_t place = 0;
-    for (std::optional<record_header> header = first; header; header = file.HeaderAt(place)) {
+    for (std::optional<RecordHeader> header = first; header; header = file.HeaderAt(place)) {
         if (header->next == 0)
             return header->resources == 0;
         place += header->next;

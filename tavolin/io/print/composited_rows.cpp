@@ -20,9 +20,9 @@ uint32_t on_white(uint32_t pixel)
 
 } // namespace
 
-bool resample_document(canvas& document, int height, int width, const composited_look& look, const RowWriter& write)
+bool resample_document(canvas& document, int height, int width, const CompositedLook& look, const RowWriter& write)
 {
-    row_options rows = look.rows;
+    RowOptions rows = look.rows;
     rows.keep_transparency |= look.white_where_clear;
     reset_impasto_row_cache();
     auto read = [&, v = 0](uint32_t* row) mutable {
@@ -39,7 +39,7 @@ bool resample_document(canvas& document, int height, int width, const composited
         }
         return true;
     }
-    resample_job job;
+    ResampleJob job;
     job.source_height = document.height;
     job.source_width = document.width;
     job.height = height;

@@ -7,8 +7,8 @@ struct canvas;
 
 // How a document looks, from the top down, scaled to a size. `white_where_clear`: clear pixels become white, whatever
 // colour they hide. False: `write` has stopped it, or there was no memory.
-struct composited_look {
+struct CompositedLook {
     bool white_where_clear = false;
-    row_options rows = {};
+    RowOptions rows = {};
 };
-bool resample_document(canvas& document, int height, int width, const composited_look& look, const RowWriter& write);
+bool resample_document(canvas& document, int height, int width, const CompositedLook& look, const RowWriter& write);

@@ -28,7 +28,7 @@ std::wstring plain_file_name(std::wstring name)
 class EmailDialog : public CDialogHandler
 {
 public:
-    explicit EmailDialog(EmailAttachment& attachment) : CDialogHandler({.dialog = dialog_id}), attachment_(attachment)
+    explicit EmailDialog(EmailAttachment& attachment) : CDialogHandler({.dialog = dialog_id}), m_attachment(attachment)
     {
         if (!IsOpen())
             return;
@@ -46,16 +46,16 @@ private:
     void ShowType()
     {
         for (int16_t item = kFirstType; item <= kLastType; item++)
-            SetControlValue(item, types[item - kFirstType] == attachment_.type);
-        quality_.Enable(attachment_.type == file_type_id::jpeg);
+            SetControlValue(item, types[item - kFirstType] == m_attachment.type);
+        m_quality.Enable(m_attachment.type == file_type_id::jpeg);
     }
 
     Request ItemHit(int16_t item, const EventRecord&) override
     {
         if (item >= kFirstType && item <= kLastType)
-            attachment_.type = types[item - kFirstType];
+            m_attachment.type = types[item - kFirstType];
         if (item == kQuality)
-            quality_.TrackClick();
+            m_quality.TrackClick();
         ShowType();
         return Request::GoOn;
     }
@@ -64,12 +64,12 @@ private:
     {
         uint8_t name[256];
         GetItemText(kName, name);
-        attachment_.name = TNxStringUTF8(name);
+        m_attachment.name = TNxStringUTF8(name);
         return true;
     }
 
-    EmailAttachment& attachment_;
-    PopupControl quality_{Dialog(), kQuality, quality_menu, attachment_.quality};
+    EmailAttachment& m_attachment;
+    PopupControl m_quality{Dialog(), kQuality, quality_menu, m_attachment.quality};
 };
 
 } // namespace

@@ -5,17 +5,17 @@
 namespace
 {
 
-constexpr bool eps_export_options::*const fields[] = {
-    &eps_export_options::hexadecimal, &eps_export_options::without_extensions,
-    &eps_export_options::spare,       &eps_export_options::white_where_clear,
-    &eps_export_options::composite,   &eps_export_options::colour_composite,
-    &eps_export_options::spare2,
+constexpr bool EpsExportOptions::*const fields[] = {
+    &EpsExportOptions::hexadecimal, &EpsExportOptions::without_extensions,
+    &EpsExportOptions::spare,       &EpsExportOptions::white_where_clear,
+    &EpsExportOptions::composite,   &EpsExportOptions::colour_composite,
+    &EpsExportOptions::spare2,
 };
 
 class EpsDialog : public CDialogHandler
 {
 public:
-    explicit EpsDialog(eps_export_options& options) : CDialogHandler({.dialog = dialog_id}), options_(options)
+    explicit EpsDialog(EpsExportOptions& options) : CDialogHandler({.dialog = dialog_id}), m_options(options)
     {
         if (IsOpen())
             Show();
@@ -27,52 +27,52 @@ private:
 
     void Show()
     {
-        SetControlValue(kHexadecimal, options_.hexadecimal);
-        SetControlValue(kNoComposite, !options_.composite);
-        SetControlValue(kGrey, options_.composite && !options_.colour_composite);
-        SetControlValue(kColour, options_.composite && options_.colour_composite);
+        SetControlValue(kHexadecimal, m_options.hexadecimal);
+        SetControlValue(kNoComposite, !m_options.composite);
+        SetControlValue(kGrey, m_options.composite && !m_options.colour_composite);
+        SetControlValue(kColour, m_options.composite && m_options.colour_composite);
     }
 
     Request ItemHit(int16_t item, const EventRecord&) override
     {
         if (item == kHexadecimal)
-            options_.hexadecimal = !options_.hexadecimal;
+            m_options.hexadecimal = !m_options.hexadecimal;
         if (item >= kNoComposite && item <= kColour) {
-            options_.composite = item != kNoComposite;
-            options_.colour_composite = item == kColour;
+            m_options.composite = item != kNoComposite;
+            m_options.colour_composite = item == kColour;
         }
         Show();
         return Request::GoOn;
     }
 
-    eps_export_options& options_;
+    EpsExportOptions& m_options;
 };
 
 } // namespace
 
-int16_t eps_export_options::Flags() const
+int16_t EpsExportOptions::Flags() const
 {
     int16_t flags = 0;
-    for (int bit = 0; bool eps_export_options::*const field : fields)
+    for (int bit = 0; bool EpsExportOptions::*const field : fields)
         flags = int16_t(flags | (this->*field) << bit++);
     return flags;
 }
 
-void eps_export_options::TakeFlags(int16_t flags)
+void EpsExportOptions::TakeFlags(int16_t flags)
 {
-    for (int bit = 0; bool eps_export_options::*const field : fields)
+    for (int bit = 0; bool EpsExportOptions::*const field : fields)
         this->*field = flags >> bit++ & 1;
 }
 
-eps_export_options& eps_options()
+EpsExportOptions& eps_options()
 {
-    static eps_export_options options;
+    static EpsExportOptions options;
     return options;
 }
 
 bool eps_options_dialog()
 {
-    eps_export_options chosen = eps_options();
+    EpsExportOptions chosen = eps_options();
     EpsDialog dialog(chosen);
     if (!dialog.IsOpen() || !dialog.RunModal())
         return false;

@@ -3,7 +3,7 @@
 #include <cstdint>
 
 // How documents become EPS files; kept while the program runs. Scripts tell the options as bits, from the first one on.
-struct eps_export_options {
+struct EpsExportOptions {
     bool hexadecimal = false;        // plain text instead of binary data
     bool without_extensions = false; // the files do not tell that they use four inks
     bool spare = false;
@@ -16,7 +16,7 @@ struct eps_export_options {
     int16_t Flags() const;
     void TakeFlags(int16_t flags);
 };
-eps_export_options& eps_options();
+EpsExportOptions& eps_options();
 
 // False: cancelled, and nothing changed.
 bool eps_options_dialog();

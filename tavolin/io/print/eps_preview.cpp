@@ -16,7 +16,7 @@ namespace
 constexpr int16_t progress_title = 116;
 constexpr int samples = 3;
 
-std::string make_head(const preview_size& size)
+std::string make_head(const PreviewSize& size)
 {
     constexpr uint32_t bytes_of_strip = 12000, sample_sizes = 146, strip_offsets = 152;
     const auto row_bytes = uint32_t(size.width) * samples, height = uint32_t(size.height);
@@ -25,7 +25,7 @@ std::string make_head(const preview_size& size)
     const uint32_t strip_sizes = strip_offsets + 4 * strips, pixels = strip_sizes + 2 * strips;
     const auto size_of = [&](uint32_t strip) { return std::min(rows, height - strip * rows) * row_bytes; };
 
-    little_endian_bytes out;
+    LittleEndianBytes out;
     out.Bytes({'I', 'I', 42, 0});
     out.Long(8);
     out.Short(11); // entries
@@ -55,7 +55,7 @@ std::string make_head(const preview_size& size)
 
 } // namespace
 
-preview_size eps_preview_size(int box_height, int box_width)
+PreviewSize eps_preview_size(int box_height, int box_width)
 {
     constexpr double most_bytes = 512000;
     const double bytes = double(box_height) * box_width * 4;
@@ -66,9 +66,9 @@ preview_size eps_preview_size(int box_height, int box_width)
     return {reduced(box_height), reduced(box_width)};
 }
 
-bool write_eps_preview(std::ostream& stream, canvas& document, const preview_size& size)
+bool write_eps_preview(std::ostream& stream, canvas& document, const PreviewSize& size)
 {
-    document_progress progress(progress_title, size.height);
+    DocumentProgress progress(progress_title, size.height);
     stream << make_head(size);
     std::vector<char> bytes(size_t(size.width) * samples);
     const bool complete = resample_document(document, size.height, size.width, {}, [&](const uint32_t* row) {

@@ -29,24 +29,24 @@ constexpr int16_t title_plates = 79, title_composite = 212;
 constexpr int plate_count = 4;
 constexpr std::array<const char*, plate_count> ink_names = {"Black", "Yellow", "Magenta", "Cyan"};
 
-struct plate_file {
+struct PlateFile {
     TNxStringUTF8 name; // without the folder
-    std::unique_ptr<output_file> file;
+    std::unique_ptr<OutputFile> file;
 };
 
 // A document and its plates, one for each ink.
-class eps_writer
+class EpsWriter
 {
 public:
-    eps_writer(std::ostream& main, canvas& document, const TNxStringUTF8& name, const eps_export_options& options)
-        : main_(main), document_(document), name_(name), options_(options)
+    EpsWriter(std::ostream& main, canvas& document, const TNxStringUTF8& name, const EpsExportOptions& options)
+        : m_main(main), m_document(document), m_name(name), m_options(options)
     {
         const double points = 72 / double(document.resolution > 0 ? document.resolution : 72);
-        box_width_ = std::max(int(document.width * points + 0.5), 1);
-        box_height_ = std::max(int(document.height * points + 0.5), 1);
+        m_box_width = std::max(int(document.width * points + 0.5), 1);
+        m_box_height = std::max(int(document.height * points + 0.5), 1);
         const double reduction = std::min(points, 1.0);
-        composite_width_ = std::max(int(document.width * reduction), 1);
-        composite_height_ = std::max(int(document.height * reduction), 1);
+        m_composite_width = std::max(int(document.width * reduction), 1);
+        m_composite_height = std::max(int(document.height * reduction), 1);
     }
 
     SaveResult Write()
@@ -55,7 +55,7 @@ public:
             return SaveResult::Failed;
         if (!WriteMainFile(WritePlates()))
             return progress_was_cancelled() ? SaveResult::Cancelled : SaveResult::NotStored;
-        for (plate_file& plate : plates_)
+        for (PlateFile& plate : m_plates)
             if (!plate.file->Commit()) {
                 show_alert_message(message_not_saved);
                 return SaveResult::NotStored;
@@ -70,10 +70,10 @@ private:
         for (int i = 0; i < plate_count; i++) {
             TNxStringUTF8 suffix;
             get_ind_string_utf8(suffix, file_suffixes, int16_t(first_suffix + i));
-            plates_[size_t(i)].name = name_ + suffix;
-            const int64_t size = int64_t(options_.hexadecimal ? 2 : 1) * document_.width * document_.height;
-            plates_[size_t(i)].file = output_file::Create(document_.folder + plates_[size_t(i)].name, size);
-            if (!plates_[size_t(i)].file)
+            m_plates[size_t(i)].name = m_name + suffix;
+            const int64_t size = int64_t(m_options.hexadecimal ? 2 : 1) * m_document.width * m_document.height;
+            m_plates[size_t(i)].file = OutputFile::Create(m_document.folder + m_plates[size_t(i)].name, size);
+            if (!m_plates[size_t(i)].file)
                 return false;
         }
         return true;
@@ -87,11 +87,11 @@ private:
         const uint32_t now = GetDateTime(nullptr);
         IUDateString(now, kShortDate, date);
         IUTimeString(now, false, time);
-        std::string head = "%!PS-Adobe-3.0 EPSF-3.0\n%%Creator: Tavolin\n%%Title: " + ps_comment_text(name_) +
+        std::string head = "%!PS-Adobe-3.0 EPSF-3.0\n%%Creator: Tavolin\n%%Title: " + ps_comment_text(m_name) +
                            "\n%%CreationDate: " + ps_comment_text(date) + ' ' + ps_comment_text(time) +
-                           "\n%%BoundingBox: 0 0 " + std::to_string(box_width_) + ' ' + std::to_string(box_height_) +
+                           "\n%%BoundingBox: 0 0 " + std::to_string(m_box_width) + ' ' + std::to_string(m_box_height) +
                            "\n%%LanguageLevel: 3\n";
-        if (!options_.without_extensions)
+        if (!m_options.without_extensions)
             head += "%%Extensions: CMYK\n";
         return head + inks + "%%DocumentData: " + (has_binary_data ? "Binary" : "Clean7Bit") + "\n%%EndComments\n";
     }
@@ -99,17 +99,17 @@ private:
     std::string HeadOfMainFile() const
     {
         std::string inks = "%%DocumentProcessColors: Cyan Magenta Yellow Black\n";
-        for (size_t i = 0; i < plates_.size(); i++)
-            inks += std::string("%%") + ink_names[i] + "Plate: " + ps_comment_text(plates_[i].name) + '\n';
-        return HeadOf(inks, options_.composite && !options_.hexadecimal);
+        for (size_t i = 0; i < m_plates.size(); i++)
+            inks += std::string("%%") + ink_names[i] + "Plate: " + ps_comment_text(m_plates[i].name) + '\n';
+        return HeadOf(inks, m_options.composite && !m_options.hexadecimal);
     }
 
     // --- Pictures
 
-    void BeginImage(std::ostream& stream, const ps_image& image) const
+    void BeginImage(std::ostream& stream, const PsImage& image) const
     {
         const int64_t bytes = int64_t(image.width) * image.height * ps_bytes_per_pixel(image);
-        stream << "gsave 1 dict begin\n" << box_width_ << ' ' << box_height_ << " scale\n";
+        stream << "gsave 1 dict begin\n" << m_box_width << ' ' << m_box_height << " scale\n";
         std::string head = ps_image_head(image);
         if (!image.hexadecimal) {
             const std::string command = "image\n";
@@ -121,64 +121,64 @@ private:
 
     void EndImage(std::ostream& stream, const std::string& over_it = {}) const
     {
-        stream << (options_.hexadecimal ? "" : "\n%%EndData") << "\nend grestore\n" << over_it << "%%Trailer\n%%EOF\n";
+        stream << (m_options.hexadecimal ? "" : "\n%%EndData") << "\nend grestore\n" << over_it << "%%Trailer\n%%EOF\n";
     }
 
     std::string Annotations() const
     {
-        const std::string lines = annotations_to_postscript(document_, double(document_.width) / box_width_);
+        const std::string lines = annotations_to_postscript(m_document, double(m_document.width) / m_box_width);
         if (lines.empty())
             return {};
         std::ostringstream text;
-        text << "gsave 0 " << box_height_ << " translate " << double(box_width_) / document_.width << ' '
-             << -double(box_height_) / document_.height << " scale\n"
+        text << "gsave 0 " << m_box_height << " translate " << double(m_box_width) / m_document.width << ' '
+             << -double(m_box_height) / m_document.height << " scale\n"
              << lines << "grestore\n";
         return text.str();
     }
 
     void AddRow(std::ostream& stream, std::span<const uint8_t> bytes)
     {
-        text_.clear();
-        if (options_.hexadecimal)
-            append_hex_rows(text_, bytes);
+        m_text.clear();
+        if (m_options.hexadecimal)
+            append_hex_rows(m_text, bytes);
         else
-            text_.assign(bytes.begin(), bytes.end());
-        stream << text_;
+            m_text.assign(bytes.begin(), bytes.end());
+        stream << m_text;
     }
 
     bool WritePlates()
     {
-        document_progress progress(title_plates, document_.height);
-        const ps_image image = {document_.width, document_.height, ps_image::ink, options_.hexadecimal};
-        for (size_t i = 0; i < plates_.size(); i++) {
-            plates_[i].file->stream() << HeadOf(std::string("%%DocumentProcessColors: ") + ink_names[i] + '\n',
-                                                !options_.hexadecimal);
-            BeginImage(plates_[i].file->stream(), image);
+        DocumentProgress progress(title_plates, m_document.height);
+        const PsImage image = {m_document.width, m_document.height, PsImage::ink, m_options.hexadecimal};
+        for (size_t i = 0; i < m_plates.size(); i++) {
+            m_plates[i].file->stream() << HeadOf(std::string("%%DocumentProcessColors: ") + ink_names[i] + '\n',
+                                                 !m_options.hexadecimal);
+            BeginImage(m_plates[i].file->stream(), image);
         }
-        std::vector<uint32_t> inks(size_t(document_.width), 0);
+        std::vector<uint32_t> inks(size_t(m_document.width), 0);
         std::vector<uint8_t> bytes(inks.size());
         const auto write_row = [&](const uint32_t* row) {
             rgb_to_cmyk_run({row, inks.size()}, inks.data());
-            for (size_t i = 0; i < plates_.size(); i++) {
+            for (size_t i = 0; i < m_plates.size(); i++) {
                 std::ranges::transform(inks, bytes.begin(), [i](uint32_t ink) { return uint8_t(ink >> 8 * i); });
-                AddRow(plates_[i].file->stream(), bytes);
+                AddRow(m_plates[i].file->stream(), bytes);
             }
             return progress.AdvanceUnlessStopped();
         };
-        const bool complete = resample_document(document_, document_.height, document_.width, Look(), write_row);
-        for (plate_file& plate : plates_)
+        const bool complete = resample_document(m_document, m_document.height, m_document.width, Look(), write_row);
+        for (PlateFile& plate : m_plates)
             EndImage(plate.file->stream());
         return complete;
     }
 
     bool WriteComposite()
     {
-        document_progress progress(title_composite, composite_height_);
-        const bool in_colour = options_.colour_composite;
-        const ps_image image = {composite_width_, composite_height_, in_colour ? ps_image::inks : ps_image::grey,
-                                options_.hexadecimal};
-        BeginImage(main_, image);
-        std::vector<uint32_t> inks(size_t(composite_width_), 0);
+        DocumentProgress progress(title_composite, m_composite_height);
+        const bool in_colour = m_options.colour_composite;
+        const PsImage image = {m_composite_width, m_composite_height, in_colour ? PsImage::inks : PsImage::grey,
+                               m_options.hexadecimal};
+        BeginImage(m_main, image);
+        std::vector<uint32_t> inks(size_t(m_composite_width), 0);
         std::vector<uint8_t> bytes;
         const auto write_row = [&](const uint32_t* row) {
             bytes.clear();
@@ -188,16 +188,16 @@ private:
                     for (const int shift : {0, 8, 16, 24})
                         bytes.push_back(uint8_t(ink >> shift));
             } else
-                std::transform(row, row + composite_width_, std::back_inserter(bytes), luminance_of);
-            AddRow(main_, bytes);
+                std::transform(row, row + m_composite_width, std::back_inserter(bytes), luminance_of);
+            AddRow(m_main, bytes);
             return progress.AdvanceUnlessStopped();
         };
-        const bool complete = resample_document(document_, composite_height_, composite_width_, Look(), write_row);
-        EndImage(main_, Annotations());
+        const bool complete = resample_document(m_document, m_composite_height, m_composite_width, Look(), write_row);
+        EndImage(m_main, Annotations());
         return complete;
     }
 
-    composited_look Look() const { return {.white_where_clear = options_.white_where_clear}; }
+    CompositedLook Look() const { return {.white_where_clear = m_options.white_where_clear}; }
 
     // The PostScript and the preview stand behind a head that tells where they are.
     bool WriteMainFile(bool has_plates)
@@ -205,15 +205,15 @@ private:
         constexpr int64_t head_size = 32;
         if (!has_plates)
             return false;
-        main_ << std::string(head_size, '\0') << HeadOfMainFile();
-        if (options_.composite ? !WriteComposite() : !(main_ << "%%Trailer\n%%EOF\n"))
+        m_main << std::string(head_size, '\0') << HeadOfMainFile();
+        if (m_options.composite ? !WriteComposite() : !(m_main << "%%Trailer\n%%EOF\n"))
             return false;
-        const int64_t preview = main_.tellp();
-        if (!write_eps_preview(main_, document_, eps_preview_size(box_height_, box_width_)))
+        const int64_t preview = m_main.tellp();
+        if (!write_eps_preview(m_main, m_document, eps_preview_size(m_box_height, m_box_width)))
             return false;
-        const int64_t end = main_.tellp();
+        const int64_t end = m_main.tellp();
 
-        little_endian_bytes head;
+        LittleEndianBytes head;
         head.Bytes({0xC5, 0xD0, 0xD3, 0xC6});
         head.Long(head_size);
         head.Long(uint32_t(preview - head_size));
@@ -222,27 +222,27 @@ private:
         head.Long(uint32_t(preview));
         head.Long(uint32_t(end - preview));
         head.Short(0xFFFF); // no check sum
-        main_.seekp(0);
-        main_ << head.text();
-        main_.seekp(end);
-        return bool(main_);
+        m_main.seekp(0);
+        m_main << head.text();
+        m_main.seekp(end);
+        return bool(m_main);
     }
 
-    std::ostream& main_;
-    canvas& document_;
-    const TNxStringUTF8 name_;
-    const eps_export_options& options_;
-    int box_width_, box_height_;
-    int composite_width_, composite_height_;
-    std::array<plate_file, plate_count> plates_;
-    std::string text_;
+    std::ostream& m_main;
+    canvas& m_document;
+    const TNxStringUTF8 m_name;
+    const EpsExportOptions& m_options;
+    int m_box_width, m_box_height;
+    int m_composite_width, m_composite_height;
+    std::array<PlateFile, plate_count> m_plates;
+    std::string m_text;
 };
 
 } // namespace
 
-SaveResult write_eps_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_eps_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options)
 {
-    std::optional<eps_export_options>& chosen = save_format_of(document).eps;
+    std::optional<EpsExportOptions>& chosen = save_format_of(document).eps;
     if (options.ask && !chosen) {
         if (!eps_options_dialog())
             return SaveResult::Cancelled;
@@ -251,7 +251,7 @@ SaveResult write_eps_document(std::ostream& stream, canvas& document, const docu
     const SeparationTablesInUse tables;
     if (!tables)
         return SaveResult::Failed;
-    const SaveResult result = eps_writer(stream, document, options.own_name, chosen.value_or(eps_options())).Write();
+    const SaveResult result = EpsWriter(stream, document, options.own_name, chosen.value_or(eps_options())).Write();
     if (result == SaveResult::NotStored && !stream)
         show_alert_message(message_not_saved);
     return result;

@@ -7,14 +7,14 @@
 namespace
 {
 
-struct colour_row {
+struct ColourRow {
     int bytes;
     const char* space;
     const char* decode;
 };
 
 // The inks of a file stand in another order than those of the device.
-constexpr colour_row colour_table[] = {
+constexpr ColourRow colour_table[] = {
     {1, "/DeviceGray", "0 1"},
     {1, "/DeviceGray", "1 0"},
     {3, "/DeviceRGB", "0 1 0 1 0 1"},
@@ -53,14 +53,14 @@ void append_hex_rows(std::string& out, std::span<const uint8_t> bytes)
     }
 }
 
-int ps_bytes_per_pixel(const ps_image& image)
+int ps_bytes_per_pixel(const PsImage& image)
 {
     return colour_table[image.colours].bytes;
 }
 
-std::string ps_image_head(const ps_image& image)
+std::string ps_image_head(const PsImage& image)
 {
-    const colour_row& colours = colour_table[image.colours];
+    const ColourRow& colours = colour_table[image.colours];
     const std::string width = std::to_string(image.width), height = std::to_string(image.height);
     return "/row " + std::to_string(image.width * colours.bytes) + " string def\n" + colours.space +
            " setcolorspace\n<< /ImageType 1 /Width " + width + " /Height " + height + " /BitsPerComponent 8 /Decode [" +

@@ -16,10 +16,10 @@ std::string ps_string(const TNxStringUTF8& text); // with the parentheses
 void append_hex_rows(std::string& out, std::span<const uint8_t> bytes);
 
 // What paints a picture into the unit square. The data of its rows follows directly.
-struct ps_image {
+struct PsImage {
     int width, height;
-    enum colours { grey, ink, rgb, inks } colours; // ink: more of it is darker; inks: black, yellow, magenta, cyan
+    enum Colours { grey, ink, rgb, inks } colours; // ink: more of it is darker; inks: black, yellow, magenta, cyan
     bool hexadecimal;
 };
-std::string ps_image_head(const ps_image& image);
-int ps_bytes_per_pixel(const ps_image& image);
+std::string ps_image_head(const PsImage& image);
+int ps_bytes_per_pixel(const PsImage& image);

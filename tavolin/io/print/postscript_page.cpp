@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <string>
 
-PostScriptPage::PostScriptPage() : piece_(NewHandle(0))
+PostScriptPage::PostScriptPage() : m_piece(NewHandle(0))
 {
     PicComment(kPostScriptBegin, 0, nullptr);
 }
@@ -15,7 +15,7 @@ PostScriptPage::PostScriptPage() : piece_(NewHandle(0))
 PostScriptPage::~PostScriptPage()
 {
     PicComment(kPostScriptEnd, 0, nullptr);
-    DisposeHandle(piece_);
+    DisposeHandle(m_piece);
 }
 
 bool PostScriptPage::Write(std::string_view text)
@@ -29,12 +29,12 @@ bool PostScriptPage::Write(std::string_view text)
     }
     for (size_t start = 0; start < lines.size(); start += longest_piece) {
         const size_t size = std::min(longest_piece, lines.size() - start);
-        SetHandleSize(piece_, 0);
-        if (!piece_ || PtrAndHand(&lines[start], piece_, int64_t(size)) != 0) {
+        SetHandleSize(m_piece, 0);
+        if (!m_piece || PtrAndHand(&lines[start], m_piece, int64_t(size)) != 0) {
             PrSetError(kPrinterFailed);
             return false;
         }
-        PicComment(kPostScriptText, int16_t(size), piece_);
+        PicComment(kPostScriptText, int16_t(size), m_piece);
     }
     return true;
 }

@@ -16,5 +16,5 @@ public:
     bool Write(std::string_view text); // false: no memory, and the job has failed
 
 private:
-    const Handle piece_;
+    const Handle m_piece;
 };

@@ -23,7 +23,7 @@ namespace
 class ShapeWriter
 {
 public:
-    explicit ShapeWriter(const VectorScale& scale) : scale_(scale) {}
+    explicit ShapeWriter(const VectorScale& scale) : m_scale(scale) {}
 
     void Add(const cruiser& item)
     {
@@ -67,10 +67,10 @@ private:
             AddParts(part);
     }
 
-    double X(TNxPoint point) const { return point.x / 65536.0 * scale_.across; }
-    double Y(TNxPoint point) const { return point.y / 65536.0 * scale_.down; }
+    double X(TNxPoint point) const { return point.x / 65536.0 * m_scale.across; }
+    double Y(TNxPoint point) const { return point.y / 65536.0 * m_scale.down; }
 
-    void AddControls(const shape_point& from)
+    void AddControls(const ShapePoint& from)
     {
         Line("  %6.4f %6.4f %6.4f %6.4f", X(from.c1), Y(from.c1), X(from.c2), Y(from.c2));
     }
@@ -94,14 +94,14 @@ private:
     std::string Colour(uint32_t colour) const
     {
         char words[80];
-        if (scale_.plate == page_plate::colours) {
+        if (m_scale.plate == page_plate::colours) {
             std::snprintf(words, sizeof words, "%f %f %f rgb", (colour >> 16 & 0xFF) / 255.0,
                           (colour >> 8 & 0xFF) / 255.0, (colour & 0xFF) / 255.0);
             return words;
         }
         uint8_t ink = uint8_t(255 - luminance_of(colour));
-        if (scale_.plate != page_plate::greys)
-            rgb_to_separation_plate({&colour, 1}, &ink, scale_.plate);
+        if (m_scale.plate != page_plate::greys)
+            rgb_to_separation_plate({&colour, 1}, &ink, m_scale.plate);
         std::snprintf(words, sizeof words, "%f setgray", (255 - ink) / 255.0);
         return words;
     }
@@ -116,10 +116,10 @@ private:
             Line("  %s %s\r", Colour(object.fill_color).c_str(), fill);
         if (is_stroked)
             Line("  %s %d %d %f s\r", Colour(object.stroke_color).c_str(), object.cap_and_join & 15,
-                 object.cap_and_join >> 4, object.stroke_width / 65536.0 * scale_.down);
+                 object.cap_and_join >> 4, object.stroke_width / 65536.0 * m_scale.down);
     }
 
-    const VectorScale scale_;
+    const VectorScale m_scale;
 };
 
 } // namespace

@@ -9,7 +9,7 @@ namespace
 class OptionsDialog : public CDialogHandler
 {
 public:
-    explicit OptionsDialog(PrintOptions& options) : CDialogHandler({.dialog = dialog_id}), options_(options)
+    explicit OptionsDialog(PrintOptions& options) : CDialogHandler({.dialog = dialog_id}), m_options(options)
     {
         if (IsOpen())
             Show();
@@ -22,25 +22,25 @@ private:
     void Show()
     {
         for (int16_t item = kFirstMode; item <= kLastMode; item++)
-            SetControlValue(item, item - kFirstMode + 1 == int16_t(options_.mode));
-        SetControlValue(kFits, options_.fits_page);
-        SetControlValue(kGrey, options_.grey);
-        EnableControl(kGrey, options_.mode == PrintMode::Picture);
+            SetControlValue(item, item - kFirstMode + 1 == int16_t(m_options.mode));
+        SetControlValue(kFits, m_options.fits_page);
+        SetControlValue(kGrey, m_options.grey);
+        EnableControl(kGrey, m_options.mode == PrintMode::Picture);
     }
 
     Request ItemHit(int16_t item, const EventRecord&) override
     {
         if (item >= kFirstMode && item <= kLastMode)
-            options_.mode = PrintMode(item - kFirstMode + 1);
+            m_options.mode = PrintMode(item - kFirstMode + 1);
         if (item == kFits)
-            options_.fits_page = !options_.fits_page;
+            m_options.fits_page = !m_options.fits_page;
         if (item == kGrey)
-            options_.grey = !options_.grey;
+            m_options.grey = !m_options.grey;
         Show();
         return Request::GoOn;
     }
 
-    PrintOptions& options_;
+    PrintOptions& m_options;
 };
 
 } // namespace

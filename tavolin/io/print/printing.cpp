@@ -88,41 +88,44 @@ class PrintJob
 {
 public:
     PrintJob(canvas& document, const PrintOptions& options)
-        : document_(document), options_(options), record_(**print_record()), picture_(page_picture(document, options))
+        : m_document(document),
+          m_options(options),
+          m_record(**print_record()),
+          m_picture(page_picture(document, options))
     {
-        place_ = place_on_page(picture_, record_);
+        m_place = place_on_page(m_picture, m_record);
     }
 
     void Print()
     {
-        port_ = PrOpenDoc(print_record());
-        if (!port_)
+        m_port = PrOpenDoc(print_record());
+        if (!m_port)
             return;
-        if (options_.mode == PrintMode::Separations)
-            for (int plate = options_.first_plate; plate <= options_.last_plate && PrError() == 0; plate++)
+        if (m_options.mode == PrintMode::Separations)
+            for (int plate = m_options.first_plate; plate <= m_options.last_plate && PrError() == 0; plate++)
                 PrintPage(titles_of_plates[size_t(plate)], plate);
         else
             PrintPage(title_printing,
-                      options_.mode == PrintMode::PostScriptGrey ? page_plate::greys : page_plate::colours);
-        PrCloseDoc(port_);
+                      m_options.mode == PrintMode::PostScriptGrey ? page_plate::greys : page_plate::colours);
+        PrCloseDoc(m_port);
     }
 
 private:
     void PrintPage(int16_t title, int plate)
     {
-        const bool is_first = plate <= options_.first_plate;
-        if (is_first && !MayPrint(fit_on_page(picture_, place_, record_)))
+        const bool is_first = plate <= m_options.first_plate;
+        if (is_first && !MayPrint(fit_on_page(m_picture, m_place, m_record)))
             return PrSetError(kPrintingStopped);
-        const busy_cursor busy;
-        PrOpenPage(port_, nullptr);
+        const BusyCursor busy;
+        PrOpenPage(m_port, nullptr);
         {
             const PrintingProgress progress(title);
-            if (options_.mode == PrintMode::Picture)
+            if (m_options.mode == PrintMode::Picture)
                 DrawPicture(progress);
             else
                 WritePostScript(progress, plate);
         }
-        PrClosePage(port_);
+        PrClosePage(m_port);
     }
 
     static bool MayPrint(PageFit fit)
@@ -139,11 +142,11 @@ private:
     void DrawPicture(const PrintingProgress& progress)
     {
         constexpr int most_rows = 8;
-        const int step = std::max(int(std::min(place_.across, place_.down)), 1);
-        const int width = std::max(place_.width / step, 1), height = std::max(place_.height / step, 1);
+        const int step = std::max(int(std::min(m_place.across, m_place.down)), 1);
+        const int width = std::max(m_place.width / step, 1), height = std::max(m_place.height / step, 1);
         std::vector<uint32_t> strip;
         int done = 0;
-        resample_document(document_, height, width, {}, [&](const uint32_t* row) {
+        resample_document(m_document, height, width, {}, [&](const uint32_t* row) {
             strip.insert(strip.end(), row, row + width);
             done++;
             const int rows = int(strip.size()) / width;
@@ -157,7 +160,7 @@ private:
 
     void DrawStrip(std::vector<uint32_t>& pixels, int width, int first, int rows, int step) const
     {
-        if (options_.grey)
+        if (m_options.grey)
             std::ranges::transform(pixels, pixels.begin(), [](uint32_t pixel) {
                 return (77 * (pixel >> 16 & 0xFF) + 151 * (pixel >> 8 & 0xFF) + 28 * (pixel & 0xFF)) / 256 * 0x010101;
             });
@@ -166,9 +169,9 @@ private:
         map.rowBytes = width * 4;
         map.bounds = {0, 0, int16_t(rows), int16_t(width)};
         map.pixelSize = 32;
-        const Rect to = {int16_t(place_.top + first * step), int16_t(place_.left),
-                         int16_t(place_.top + (first + rows) * step), int16_t(place_.left + width * step)};
-        CopyBits(&map, *port_->portPixMap, &map.bounds, &to, ditherCopy, nullptr);
+        const Rect to = {int16_t(m_place.top + first * step), int16_t(m_place.left),
+                         int16_t(m_place.top + (first + rows) * step), int16_t(m_place.left + width * step)};
+        CopyBits(&map, *m_port->portPixMap, &map.bounds, &to, ditherCopy, nullptr);
     }
 
     // --- PostScript. The page counts from the top down; pictures and shapes want it the other way round.
@@ -176,20 +179,20 @@ private:
     void WritePostScript(const PrintingProgress& progress, int plate)
     {
         PostScriptPage page;
-        const int vectors = plan_vector_output(document_);
+        const int vectors = plan_vector_output(m_document);
         std::ostringstream head;
         if (vectors > 0)
             head << shape_procedures;
         if (plate >= 0) {
-            const PrintScreen& screen = options_.screens[size_t(plate)];
+            const PrintScreen& screen = m_options.screens[size_t(plate)];
             head << screen.lines_per_inch << ' ' << screen.angle
                  << " { dup mul exch dup mul add 1 exch sub } setscreen\n";
         }
-        head << "gsave 0 " << record_.page.bottom << " translate 1 -1 scale\n/height " << document_.height
-             << " def /fact " << place_.down << " def\ngsave " << place_.left << ' ' << FromBottom() << " translate "
-             << place_.width << ' ' << place_.height << " scale\n"
-             << ps_image_head({document_.width, document_.height,
-                               options_.mode == PrintMode::PostScriptColour ? ps_image::rgb : ps_image::grey, true});
+        head << "gsave 0 " << m_record.page.bottom << " translate 1 -1 scale\n/height " << m_document.height
+             << " def /fact " << m_place.down << " def\ngsave " << m_place.left << ' ' << FromBottom() << " translate "
+             << m_place.width << ' ' << m_place.height << " scale\n"
+             << ps_image_head({m_document.width, m_document.height,
+                               m_options.mode == PrintMode::PostScriptColour ? PsImage::rgb : PsImage::grey, true});
         page.Write(head.str());
         if (!WriteRows(page, progress, plate))
             return;
@@ -200,21 +203,21 @@ private:
         page.Write("grestore\n");
         if (plate < 0)
             return;
-        if (record_.horizontalResolution != 72)
-            page.Write("currentfont " + std::to_string(record_.horizontalResolution / 72.0) + " scalefont setfont\r");
-        page.Write(separation_marks(place_, record_, plate, NameOf(document_)));
+        if (m_record.horizontalResolution != 72)
+            page.Write("currentfont " + std::to_string(m_record.horizontalResolution / 72.0) + " scalefont setfont\r");
+        page.Write(separation_marks(m_place, m_record, plate, NameOf(m_document)));
     }
 
-    int FromBottom() const { return record_.page.bottom - place_.bottom(); }
+    int FromBottom() const { return m_record.page.bottom - m_place.bottom(); }
 
     bool WriteRows(PostScriptPage& page, const PrintingProgress& progress, int plate)
     {
-        const auto width = size_t(document_.width);
+        const auto width = size_t(m_document.width);
         std::vector<uint8_t> bytes;
         std::string text;
         int done = 0;
-        const composited_look look = {.rows = {.vector_output = true}};
-        return resample_document(document_, document_.height, document_.width, look, [&](const uint32_t* row) {
+        const CompositedLook look = {.rows = {.vector_output = true}};
+        return resample_document(m_document, m_document.height, m_document.width, look, [&](const uint32_t* row) {
             bytes.clear();
             if (plate >= 0) {
                 bytes.resize(width);
@@ -228,20 +231,20 @@ private:
                         bytes.push_back(uint8_t(row[h] >> shift));
             text.clear();
             append_hex_rows(text, bytes);
-            return page.Write(text) && progress.GoesOn(++done, document_.height);
+            return page.Write(text) && progress.GoesOn(++done, m_document.height);
         });
     }
 
     void WriteShapes(PostScriptPage& page, int plate) const
     {
-        page.Write("% begin shape layer\rgsave " + std::to_string(place_.left) + ' ' + std::to_string(FromBottom()) +
+        page.Write("% begin shape layer\rgsave " + std::to_string(m_place.left) + ' ' + std::to_string(FromBottom()) +
                    " height fact mul add translate 1 -1 scale\r");
-        const VectorScale scale = {place_.across, place_.down, plate};
-        for_each_layer_in(document_, [&](cruiser& object) {
+        const VectorScale scale = {m_place.across, m_place.down, plate};
+        for_each_layer_in(m_document, [&](cruiser& object) {
             if (object.IsHidden() || object.flags & cruiser_flag::prints_as_pixels)
                 return;
             const auto* const text = dynamic_cast<const text_cruiser*>(&object);
-            const owned_cruiser<cruiser> outlines(text && text->text ? text_as_shapes(*text->text) : nullptr);
+            const OwnedCruiser<cruiser> outlines(text && text->text ? text_as_shapes(*text->text) : nullptr);
             page.Write(shapes_as_postscript(outlines ? *outlines : object, scale));
         });
         page.Write("grestore\r% end shape layer\r");
@@ -249,12 +252,13 @@ private:
 
     void WriteAnnotations(PostScriptPage& page) const
     {
-        const std::string lines = annotations_to_postscript(document_, record_.verticalResolution / 72.0 / place_.down);
+        const std::string lines =
+            annotations_to_postscript(m_document, m_record.verticalResolution / 72.0 / m_place.down);
         if (lines.empty())
             return;
         std::ostringstream frame;
-        frame << "gsave " << place_.left << ' ' << FromBottom() << " height fact mul add translate " << place_.across
-              << ' ' << -place_.down << " scale\n";
+        frame << "gsave " << m_place.left << ' ' << FromBottom() << " height fact mul add translate " << m_place.across
+              << ' ' << -m_place.down << " scale\n";
         page.Write(frame.str() + lines + "grestore\n");
     }
 
@@ -263,12 +267,12 @@ private:
         return document.file_name.Length() > 0 ? document.file_name : TNxStringUTF8(title_text(untitled));
     }
 
-    canvas& document_;
-    const PrintOptions& options_;
-    const PrintRecord record_;
-    PagePicture picture_ = {};
-    PagePlace place_;
-    TPPrPort port_ = nullptr;
+    canvas& m_document;
+    const PrintOptions& m_options;
+    const PrintRecord m_record;
+    PagePicture m_picture = {};
+    PagePlace m_place;
+    TPPrPort m_port = nullptr;
 };
 
 void name_job(const canvas& document)

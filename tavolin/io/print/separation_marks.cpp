@@ -26,43 +26,44 @@ constexpr char procedures[] = "/line { moveto lineto stroke } bind def\n"
 class Marks
 {
 public:
-    Marks(const PagePlace& picture, const PrintRecord& page, int plate) : plate_(plate)
+    Marks(const PagePlace& picture, const PrintRecord& page, int plate) : m_plate(plate)
     {
-        inch_across_ = page.horizontalResolution;
-        inch_down_ = page.verticalResolution;
-        left_ = std::max(picture.left, 0);
-        top_ = std::max(picture.top, 0);
-        right_ = std::min<int>(picture.right(), page.page.right);
-        bottom_ = std::min<int>(picture.bottom(), page.page.bottom);
-        patch_width_ = 0.1875 * inch_across_;
-        patch_height_ = 0.1875 * inch_down_;
-        text_ << procedures << "/pw " << patch_width_ << " def /ph " << patch_height_ << " def\n";
+        m_inch_across = page.horizontalResolution;
+        m_inch_down = page.verticalResolution;
+        m_left = std::max(picture.left, 0);
+        m_top = std::max(picture.top, 0);
+        m_right = std::min<int>(picture.right(), page.page.right);
+        m_bottom = std::min<int>(picture.bottom(), page.page.bottom);
+        m_patch_width = 0.1875 * m_inch_across;
+        m_patch_height = 0.1875 * m_inch_down;
+        m_text << procedures << "/pw " << m_patch_width << " def /ph " << m_patch_height << " def\n";
     }
 
     std::string Write(const TNxStringUTF8& name)
     {
-        const double middle = (left_ + right_) / 2, mark_across = 0.375 * inch_across_, mark_down = 0.375 * inch_down_;
-        AddTarget(right_ + mark_across, (top_ + bottom_) / 2);
-        AddTarget(left_ - mark_across, (top_ + bottom_) / 2);
-        AddTarget(middle, top_ - mark_down);
-        AddPatches(middle - 2.25 * inch_across_, bottom_ + 0.75 * inch_down_, name);
+        const double middle = (m_left + m_right) / 2, mark_across = 0.375 * m_inch_across,
+                     mark_down = 0.375 * m_inch_down;
+        AddTarget(m_right + mark_across, (m_top + m_bottom) / 2);
+        AddTarget(m_left - mark_across, (m_top + m_bottom) / 2);
+        AddTarget(middle, m_top - mark_down);
+        AddPatches(middle - 2.25 * m_inch_across, m_bottom + 0.75 * m_inch_down, name);
         for (const double side : {-2.625, 2.625})
-            AddTarget(middle + side * inch_across_, bottom_ + mark_down);
-        return text_.str();
+            AddTarget(middle + side * m_inch_across, m_bottom + mark_down);
+        return m_text.str();
     }
 
 private:
     void AddTarget(double x, double y)
     {
-        text_ << x << ' ' << y << ' ' << 0.375 * inch_across_ << ' ' << 0.375 * inch_down_ << " target\n";
+        m_text << x << ' ' << y << ' ' << 0.375 * m_inch_across << ' ' << 0.375 * m_inch_down << " target\n";
     }
 
-    void AddPatch(double level, double x, double y) { text_ << level << ' ' << x << ' ' << y << " patch\n"; }
+    void AddPatch(double level, double x, double y) { m_text << level << ' ' << x << ' ' << y << " patch\n"; }
 
     void AddLabel(const std::string& text, double x, double y)
     {
         constexpr double foot = 0.7; // of the letters, in a row of patches
-        text_ << text << ' ' << x + 0.2 * patch_width_ << ' ' << y + foot * patch_height_ << " label\n";
+        m_text << text << ' ' << x + 0.2 * m_patch_width << ' ' << y + foot * m_patch_height << " label\n";
     }
 
     // Greys, which move on from plate to plate; the inks above them, and what each is called.
@@ -71,17 +72,17 @@ private:
         constexpr std::array<double, 6> greys = {1, 1, 0.05, 0.25, 0.5, 0.75};
         constexpr std::array<std::array<double, 3>, 4> inks = {{{0.5, 0.5, 0.55}, {0.5, 0.5, 0.45}, {0.5, 0.4, 0.35}}};
         constexpr int black = 3;
-        const double group = double(greys.size()) * patch_width_;
+        const double group = double(greys.size()) * m_patch_width;
         for (size_t i = 0; i < greys.size(); i++)
-            AddPatch(greys[i], x + group * plate_ + double(i) * patch_width_, y);
-        if (plate_ == black)
-            AddPatch(0.5, x + 3 * group, y - patch_height_);
+            AddPatch(greys[i], x + group * m_plate + double(i) * m_patch_width, y);
+        if (m_plate == black)
+            AddPatch(0.5, x + 3 * group, y - m_patch_height);
         else
             for (size_t i = 0; i < 3; i++)
-                AddPatch(inks[size_t(plate_)][i], x + double(i) * group, y - patch_height_);
+                AddPatch(inks[size_t(m_plate)][i], x + double(i) * group, y - m_patch_height);
         for (size_t i = 0; i < plate_names.size(); i++)
-            AddLabel(std::string("(") + plate_names[i] + ')', x + double(i) * group, y - 2 * patch_height_);
-        AddLabel(Caption(name), x, y + patch_height_);
+            AddLabel(std::string("(") + plate_names[i] + ')', x + double(i) * group, y - 2 * m_patch_height);
+        AddLabel(Caption(name), x, y + m_patch_height);
     }
 
     std::string Caption(const TNxStringUTF8& name) const
@@ -91,14 +92,14 @@ private:
         IUDateString(now, kShortDate, date);
         IUTimeString(now, true, time);
         return ps_string(name + L"   " + TNxStringUTF8(date) + L"   " + TNxStringUTF8(time) + L"   " +
-                         plate_names[size_t(plate_)]);
+                         plate_names[size_t(m_plate)]);
     }
 
-    const int plate_;
-    double inch_across_, inch_down_;
-    double left_, top_, right_, bottom_;
-    double patch_width_, patch_height_;
-    std::ostringstream text_;
+    const int m_plate;
+    double m_inch_across, m_inch_down;
+    double m_left, m_top, m_right, m_bottom;
+    double m_patch_width, m_patch_height;
+    std::ostringstream m_text;
 };
 
 } // namespace

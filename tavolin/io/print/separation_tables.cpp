@@ -16,8 +16,8 @@ constexpr size_t nodes_place = 1436;
 constexpr int full_ink = 4096;
 constexpr int full_coverage = 32767;
 
-using triple = std::array<double, 3>;
-using matrix = std::array<triple, 3>;
+using Triple = std::array<double, 3>;
+using Matrix = std::array<Triple, 3>;
 
 int16_t short_at(std::span<const uint8_t> bytes, size_t place)
 {
@@ -35,21 +35,21 @@ double extended_at(std::span<const uint8_t> bytes, size_t place)
     return bytes[place] & 0x80 ? -value : value;
 }
 
-triple extended_triple(std::span<const uint8_t> bytes, size_t place)
+Triple extended_triple(std::span<const uint8_t> bytes, size_t place)
 {
     return {extended_at(bytes, place), extended_at(bytes, place + 12), extended_at(bytes, place + 24)};
 }
 
-triple operator*(const matrix& m, const triple& v)
+Triple operator*(const Matrix& m, const Triple& v)
 {
-    triple product;
+    Triple product;
     for (size_t i = 0; i < 3; i++)
         product[i] = m[i][0] * v[0] + m[i][1] * v[1] + m[i][2] * v[2];
     return product;
 }
 
 // From red, green and blue to X, Y and Z, where white has a certain luminance. The records are Y, x and y.
-std::optional<matrix> make_rgb_to_xyz(const triple& red, const triple& green, const triple& blue, const triple& white)
+std::optional<Matrix> make_rgb_to_xyz(const Triple& red, const Triple& green, const Triple& blue, const Triple& white)
 {
     const auto [luminance, xw, yw] = white;
     const double xr = red[1], yr = red[2], xg = green[1], yg = green[2], xb = blue[1], yb = blue[2];
@@ -57,11 +57,11 @@ std::optional<matrix> make_rgb_to_xyz(const triple& red, const triple& green, co
     if (divisor == 0)
         return {};
     const double h = luminance / divisor;
-    const triple scales = {h * ((yg - yb) * xw - yw * (xg - xb) + yb * xg - yg * xb),
+    const Triple scales = {h * ((yg - yb) * xw - yw * (xg - xb) + yb * xg - yg * xb),
                            h * ((yb - yr) * xw - yw * (xb - xr) - yb * xr + yr * xb),
                            h * ((yr - yg) * xw - yw * (xr - xg) + yg * xr - yr * xg)};
     const double x[] = {xr, xg, xb}, y[] = {yr, yg, yb};
-    matrix m;
+    Matrix m;
     for (size_t i = 0; i < 3; i++) {
         m[0][i] = x[i] * scales[i];
         m[1][i] = y[i] * scales[i];
@@ -70,10 +70,10 @@ std::optional<matrix> make_rgb_to_xyz(const triple& red, const triple& green, co
     return m;
 }
 
-std::optional<matrix> invert(const matrix& m)
+std::optional<Matrix> invert(const Matrix& m)
 {
     constexpr double least_determinant = 0.0001;
-    matrix inverse;
+    Matrix inverse;
     for (size_t i = 0; i < 3; i++)
         for (size_t j = 0; j < 3; j++) {
             const size_t a = (j + 1) % 3, b = (j + 2) % 3, c = (i + 1) % 3, d = (i + 2) % 3;
@@ -82,14 +82,14 @@ std::optional<matrix> invert(const matrix& m)
     const double determinant = m[0][0] * inverse[0][0] + m[0][1] * inverse[1][0] + m[0][2] * inverse[2][0];
     if (std::abs(determinant) < least_determinant)
         return {};
-    for (triple& row : inverse)
+    for (Triple& row : inverse)
         for (double& value : row)
             value /= determinant;
     return inverse;
 }
 
 // Into 0 to 1, keeping the hue.
-void bring_into_gamut(triple& rgb)
+void bring_into_gamut(Triple& rgb)
 {
     const double before = std::ranges::max(rgb);
     const double lift = std::max(0.0, -std::ranges::min(rgb));
@@ -103,25 +103,25 @@ void bring_into_gamut(triple& rgb)
 }
 
 // A smooth curve through evenly spaced points.
-class tone_curve
+class ToneCurve
 {
 public:
     static constexpr int most_points = 21;
 
-    explicit tone_curve(std::span<const uint8_t> record)
-        : start_(extended_at(record, 2)), step_(extended_at(record, 26))
+    explicit ToneCurve(std::span<const uint8_t> record)
+        : m_start(extended_at(record, 2)), m_step(extended_at(record, 26))
     {
         const int count = short_at(record, 0);
         for (int i = 0; i < std::clamp(count, 0, most_points); i++)
-            points_.push_back(extended_at(record, 42 + size_t(i) * 12));
-        is_sound_ = count >= 2 && count <= most_points && step_ != 0;
+            m_points.push_back(extended_at(record, 42 + size_t(i) * 12));
+        m_is_sound = count >= 2 && count <= most_points && m_step != 0;
     }
 
-    bool is_sound() const { return is_sound_; }
+    bool is_sound() const { return m_is_sound; }
 
     double At(double t) const
     {
-        const double u = std::clamp((t - start_) / step_, -1e6, 1e6);
+        const double u = std::clamp((t - m_start) / m_step, -1e6, 1e6);
         const int k = int(u);
         const double s = u - k;
         const double a = Point(k - 1), b = Point(k), c = Point(k + 1), d = Point(k + 2);
@@ -132,27 +132,27 @@ public:
 private:
     double Point(int i) const
     {
-        const int last = int(points_.size()) - 1;
+        const int last = int(m_points.size()) - 1;
         if (i < 0)
-            return points_[0] + (points_[1] - points_[0]) * i;
+            return m_points[0] + (m_points[1] - m_points[0]) * i;
         if (i > last)
-            return points_[size_t(last)] + (points_[size_t(last)] - points_[size_t(last) - 1]) * (i - last);
-        return points_[size_t(i)];
+            return m_points[size_t(last)] + (m_points[size_t(last)] - m_points[size_t(last) - 1]) * (i - last);
+        return m_points[size_t(i)];
     }
 
-    double start_, step_;
-    std::vector<double> points_;
-    bool is_sound_;
+    double m_start, m_step;
+    std::vector<double> m_points;
+    bool m_is_sound;
 };
 
-struct ink_limits {
+struct InkLimits {
     int least = 0, most = full_ink;
 };
 
-std::array<ink_limits, 4> read_limits(std::span<const uint8_t> parameters)
+std::array<InkLimits, 4> read_limits(std::span<const uint8_t> parameters)
 {
     constexpr size_t place = 104;
-    std::array<ink_limits, 4> limits;
+    std::array<InkLimits, 4> limits;
     for (size_t i = 0; i < 4; i++) {
         const int least = short_at(parameters, place + 4 * i), most = short_at(parameters, place + 4 * i + 2);
         if (least < 0 || most > 100 || least >= most)
@@ -169,16 +169,16 @@ int32_t between(int32_t from, int32_t to, int32_t fraction)
 
 } // namespace
 
-std::unique_ptr<separation_tables> separation_tables::Build(std::span<const uint8_t> parameters,
-                                                            std::span<const uint8_t> lattice)
+std::unique_ptr<SeparationTables> SeparationTables::Build(std::span<const uint8_t> parameters,
+                                                          std::span<const uint8_t> lattice)
 {
     constexpr int four_inks = 0x8, separate_curves = 0x10;
     if (parameters.size() < parameters_size || lattice.size() < nodes_place)
         return nullptr;
-    std::unique_ptr<separation_tables> made(new separation_tables);
+    std::unique_ptr<SeparationTables> made(new SeparationTables);
     const int flags = short_at(parameters, 0);
-    made->inks_ = flags & four_inks ? 4 : 3;
-    made->separate_curves_ = flags & separate_curves;
+    made->m_inks = flags & four_inks ? 4 : 3;
+    made->m_separate_curves = flags & separate_curves;
     if (!made->ReadPrimaries(lattice) || !made->ReadLattice(parameters, lattice))
         return nullptr;
     made->ReadOutput(lattice);
@@ -186,36 +186,36 @@ std::unique_ptr<separation_tables> separation_tables::Build(std::span<const uint
     return made;
 }
 
-bool separation_tables::ReadPrimaries(std::span<const uint8_t> lattice)
+bool SeparationTables::ReadPrimaries(std::span<const uint8_t> lattice)
 {
     constexpr int keep_brightest = 0x2, relative = 0x4;
     constexpr size_t inks_place = 204, space_place = 780, record_size = 36;
     const int flags = short_at(lattice, 0);
     const auto space = [&](size_t i) { return extended_triple(lattice, space_place + i * record_size); };
-    const std::optional<matrix> to_xyz = make_rgb_to_xyz(space(0), space(1), space(2), space(3));
-    const std::optional<matrix> to_rgb = to_xyz ? invert(*to_xyz) : std::nullopt;
+    const std::optional<Matrix> to_xyz = make_rgb_to_xyz(space(0), space(1), space(2), space(3));
+    const std::optional<Matrix> to_rgb = to_xyz ? invert(*to_xyz) : std::nullopt;
     if (!to_rgb)
         return false;
 
-    std::vector<triple> printed(size_t(1) << inks_);
+    std::vector<Triple> printed(size_t(1) << m_inks);
     for (size_t i = 0; i < printed.size(); i++)
         printed[i] = extended_triple(lattice, inks_place + i * record_size);
-    const auto by_luminance = [](const triple& a, const triple& b) { return a[0] < b[0]; };
+    const auto by_luminance = [](const Triple& a, const Triple& b) { return a[0] < b[0]; };
     const auto brightest = size_t(std::ranges::max_element(printed, by_luminance) - printed.begin());
     const auto darkest = size_t(std::min_element(printed.begin() + 7, printed.end(), by_luminance) - printed.begin());
     const double most = printed[brightest][0], least = printed[darkest][0];
     if (most <= 0 || most == least)
         return false;
 
-    const double white = (*to_xyz * triple{1, 1, 1})[1];
+    const double white = (*to_xyz * Triple{1, 1, 1})[1];
     for (size_t i = 0; i < printed.size(); i++) {
         auto [luminance, x, y] = printed[i];
         luminance = flags & relative ? luminance * white / most : (luminance - least) * white / (most - least);
         if (luminance != 0 && y == 0)
             return false;
-        triple rgb = {};
+        Triple rgb = {};
         if (luminance != 0)
-            rgb = *to_rgb * triple{x * luminance / y, luminance, (1 - x - y) * luminance / y};
+            rgb = *to_rgb * Triple{x * luminance / y, luminance, (1 - x - y) * luminance / y};
         if (flags & relative) {
             bring_into_gamut(rgb);
             if (i == brightest && !(flags & keep_brightest))
@@ -224,44 +224,44 @@ bool separation_tables::ReadPrimaries(std::span<const uint8_t> lattice)
                 rgb = {0, 0, 0};
         }
         const auto store = [](double value) { return int16_t(std::clamp(value * full_ink, -32768.0, 32767.0)); };
-        primaries_[i] = {store(rgb[0]), store(rgb[1]), store(rgb[2])};
+        m_primaries[i] = {store(rgb[0]), store(rgb[1]), store(rgb[2])};
     }
     return true;
 }
 
-void separation_tables::ReadOutput(std::span<const uint8_t> lattice)
+void SeparationTables::ReadOutput(std::span<const uint8_t> lattice)
 {
     constexpr int has_gamma = 0x10;
     constexpr size_t gamma_place = 932;
     const double gamma = short_at(lattice, 0) & has_gamma ? extended_at(lattice, gamma_place) : 0;
     const auto exponent = gamma > 0 ? nearest_fixed(1 / gamma) : 0;
     for (int i = 0; i <= 1024; i++)
-        output_[size_t(i)] =
+        m_output[size_t(i)] =
             uint8_t(exponent ? (int64_t(fixed_pow(i * 64, exponent)) * 255 + 0x8000) >> 16 : (128 + 255 * i) / 1024);
 }
 
-void separation_tables::ReadCoverages(std::span<const uint8_t> parameters)
+void SeparationTables::ReadCoverages(std::span<const uint8_t> parameters)
 {
     constexpr size_t place = 2350, table_size = 512;
-    for (size_t table = 0; table < (separate_curves_ ? size_t(inks_) : 1); table++)
+    for (size_t table = 0; table < (m_separate_curves ? size_t(m_inks) : 1); table++)
         for (size_t i = 0; i < 256; i++)
-            coverages_[table][i] = std::max<int16_t>(short_at(parameters, place + table * table_size + 2 * i), 0);
+            m_coverages[table][i] = std::max<int16_t>(short_at(parameters, place + table * table_size + 2 * i), 0);
 }
 
-bool separation_tables::ReadLattice(std::span<const uint8_t> parameters, std::span<const uint8_t> lattice)
+bool SeparationTables::ReadLattice(std::span<const uint8_t> parameters, std::span<const uint8_t> lattice)
 {
     constexpr size_t curves_place = 1174, curve_size = 294, node_size = 8;
     constexpr int curve_steps = 512;
-    grid_ = short_at(lattice, 2);
-    const uint64_t count = grid_ < 2 ? 0 : uint64_t(grid_) * uint64_t(grid_) * uint64_t(grid_);
+    m_grid = short_at(lattice, 2);
+    const uint64_t count = m_grid < 2 ? 0 : uint64_t(m_grid) * uint64_t(m_grid) * uint64_t(m_grid);
     if (count == 0 || lattice.size() < nodes_place + count * node_size)
         return false;
 
-    const std::array<ink_limits, 4> limits = read_limits(parameters);
+    const std::array<InkLimits, 4> limits = read_limits(parameters);
     std::array<std::array<int16_t, curve_steps + 1>, 4> curves = {};
-    for (size_t ink = 0; ink < size_t(inks_); ink++) {
-        const tone_curve curve(
-            parameters.subspan(curves_place + (separate_curves_ ? ink : 0) * curve_size, curve_size));
+    for (size_t ink = 0; ink < size_t(m_inks); ink++) {
+        const ToneCurve curve(
+            parameters.subspan(curves_place + (m_separate_curves ? ink : 0) * curve_size, curve_size));
         if (!curve.is_sound())
             return false;
         for (int i = 0; i <= curve_steps; i++) {
@@ -269,29 +269,29 @@ bool separation_tables::ReadLattice(std::span<const uint8_t> parameters, std::sp
             curves[ink][size_t(i)] = int16_t(std::clamp(int(amount) * 8, limits[ink].least, limits[ink].most));
         }
     }
-    nodes_.resize(count);
+    m_nodes.resize(count);
     for (size_t node = 0; node < count; node++)
         for (size_t ink = 0; ink < 4; ink++) {
             const int amount = short_at(lattice, nodes_place + node * node_size + ink * 2);
-            nodes_[node][ink] = curves[ink][size_t(std::clamp((amount + 4) >> 3, 0, curve_steps))];
+            m_nodes[node][ink] = curves[ink][size_t(std::clamp((amount + 4) >> 3, 0, curve_steps))];
         }
 
-    const double cells = (grid_ - 1 - 0.001) / 255; // so that full light lies within the last cell
+    const double cells = (m_grid - 1 - 0.001) / 255; // so that full light lies within the last cell
     for (int i = 0; i < 256; i++) {
-        cells_[size_t(i)] = int(cells * i);
-        fractions_[size_t(i)] = int16_t((cells * i - int(cells * i)) * 32768);
+        m_cells[size_t(i)] = int(cells * i);
+        m_fractions[size_t(i)] = int16_t((cells * i - int(cells * i)) * 32768);
     }
     return true;
 }
 
-uint32_t separation_tables::ToInks(uint32_t colour) const
+uint32_t SeparationTables::ToInks(uint32_t colour) const
 {
     const size_t red = colour >> 16 & 0xFF, green = colour >> 8 & 0xFF, blue = colour & 0xFF;
-    const size_t row = size_t(grid_), plane = row * row;
-    const auto* node = &nodes_[size_t(cells_[red]) * plane + size_t(cells_[green]) * row + size_t(cells_[blue])];
-    const int across_red = fractions_[red], across_green = fractions_[green], across_blue = fractions_[blue];
+    const size_t row = size_t(m_grid), plane = row * row;
+    const auto* node = &m_nodes[size_t(m_cells[red]) * plane + size_t(m_cells[green]) * row + size_t(m_cells[blue])];
+    const int across_red = m_fractions[red], across_green = m_fractions[green], across_blue = m_fractions[blue];
     uint32_t packed = 0;
-    for (size_t ink = 0; ink < size_t(inks_); ink++) {
+    for (size_t ink = 0; ink < size_t(m_inks); ink++) {
         const auto along_red = [&](size_t from) {
             return between(node[from][ink], node[from + plane][ink], across_red);
         };
@@ -303,18 +303,18 @@ uint32_t separation_tables::ToInks(uint32_t colour) const
     return packed;
 }
 
-uint32_t separation_tables::ToColour(uint32_t inks) const
+uint32_t SeparationTables::ToColour(uint32_t inks) const
 {
-    const bool reversed = inks_ == 3 && separate_curves_; // then cyan and yellow share each other's tables
+    const bool reversed = m_inks == 3 && m_separate_curves; // then cyan and yellow share each other's tables
     const auto coverage = [&](size_t ink) -> int {
-        const size_t table = !separate_curves_ ? 0 : reversed && ink < 3 ? 2 - ink : ink;
-        return coverages_[table][inks >> (24 - 8 * int(ink)) & 0xFF];
+        const size_t table = !m_separate_curves ? 0 : reversed && ink < 3 ? 2 - ink : ink;
+        return m_coverages[table][inks >> (24 - 8 * int(ink)) & 0xFF];
     };
 
     // How much of the paper every combination of inks covers.
     std::array<int32_t, 16> weights = {full_coverage};
     for (const size_t ink : {size_t(2), size_t(1), size_t(0), size_t(3)}) {
-        if (int(ink) >= inks_)
+        if (int(ink) >= m_inks)
             continue;
         const int covered = coverage(ink);
         for (size_t i = 0; i < weights.size(); i++) {
@@ -330,12 +330,12 @@ uint32_t separation_tables::ToColour(uint32_t inks) const
 
     int32_t red = 0, green = 0, blue = 0;
     for (size_t i = 0; i < weights.size(); i++) {
-        red += weights[i] * primaries_[i].red >> 15;
-        green += weights[i] * primaries_[i].green >> 15;
-        blue += weights[i] * primaries_[i].blue >> 15;
+        red += weights[i] * m_primaries[i].red >> 15;
+        green += weights[i] * m_primaries[i].green >> 15;
+        blue += weights[i] * m_primaries[i].blue >> 15;
     }
     const auto shown = [this](int32_t sum) -> uint32_t {
-        return output_[size_t(std::clamp((sum + 2) >> 2, 0, int(output_.size()) - 1))];
+        return m_output[size_t(std::clamp((sum + 2) >> 2, 0, int(m_output.size()) - 1))];
     };
     return shown(red) << 16 | shown(green) << 8 | shown(blue);
 }

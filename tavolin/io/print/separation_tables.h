@@ -13,36 +13,36 @@
 // How a press prints the colours of the screen, and how its inks look. Colours are 0x00RRGGBB, inks 0xCCMMYYKK, 255
 // being full ink.
 
-class separation_tables
+class SeparationTables
 {
 public:
     // From the records 'QWEP' and 'QWMX' as files have them. Null when they are not sound.
-    static std::unique_ptr<separation_tables> Build(std::span<const uint8_t> parameters,
-                                                    std::span<const uint8_t> lattice);
+    static std::unique_ptr<SeparationTables> Build(std::span<const uint8_t> parameters,
+                                                   std::span<const uint8_t> lattice);
 
     uint32_t ToInks(uint32_t colour) const;
     uint32_t ToColour(uint32_t inks) const;
 
 private:
-    struct primary {
+    struct Primary {
         int16_t red, green, blue; // 4096 is 1
     };
 
-    separation_tables() = default;
+    SeparationTables() = default;
     bool ReadPrimaries(std::span<const uint8_t> lattice);
     void ReadOutput(std::span<const uint8_t> lattice);
     void ReadCoverages(std::span<const uint8_t> parameters);
     bool ReadLattice(std::span<const uint8_t> parameters, std::span<const uint8_t> lattice);
 
-    int inks_ = 3;
-    bool separate_curves_ = false;
-    std::array<primary, 16> primaries_ = {}; // of every combination of inks: cyan is bit 0
-    std::array<uint8_t, 1025> output_ = {};
-    std::array<std::array<int16_t, 256>, 4> coverages_ = {}; // 32767 is full
-    int grid_ = 2;
-    std::vector<std::array<int16_t, 4>> nodes_;
-    std::array<int32_t, 256> cells_ = {};     // of the lattice, for every level
-    std::array<int16_t, 256> fractions_ = {}; // within the cell; 32768 is the next one
+    int m_inks = 3;
+    bool m_separate_curves = false;
+    std::array<Primary, 16> m_primaries = {}; // of every combination of inks: cyan is bit 0
+    std::array<uint8_t, 1025> m_output = {};
+    std::array<std::array<int16_t, 256>, 4> m_coverages = {}; // 32767 is full
+    int m_grid = 2;
+    std::vector<std::array<int16_t, 4>> m_nodes;
+    std::array<int32_t, 256> m_cells = {};     // of the lattice, for every level
+    std::array<int16_t, 256> m_fractions = {}; // within the cell; 32768 is the next one
 };
 
 // --- The tables in use. Whoever loaded them for one piece of work frees them afterwards.
@@ -63,7 +63,7 @@ public:
     explicit operator bool() const { return separation_tables_loaded(); }
 
 private:
-    bool loaded_here_;
+    bool m_loaded_here;
 };
 
 // Without tables nothing is converted. `from` and `to` may be the same.

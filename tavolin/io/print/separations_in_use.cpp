@@ -17,9 +17,9 @@ constexpr OSType lattice_type = 0x51574D58;    // 'QWMX'
 constexpr int16_t message_no_lattice = 157;
 constexpr int16_t message_no_parameters = 158;
 
-std::unique_ptr<separation_tables>& tables()
+std::unique_ptr<SeparationTables>& tables()
 {
-    static std::unique_ptr<separation_tables> in_use;
+    static std::unique_ptr<SeparationTables> in_use;
     return in_use;
 }
 
@@ -64,7 +64,7 @@ bool load_separation_tables(const std::string& name)
     UseResFile(before);
     content.Close();
 
-    auto made = separation_tables::Build(parameters, lattice);
+    auto made = SeparationTables::Build(parameters, lattice);
     if (!made) {
         show_alert_message(parameters.empty() ? message_no_parameters : message_no_lattice);
         return false;
@@ -88,12 +88,12 @@ SeparationTablesInUse::SeparationTablesInUse()
     constexpr int16_t name_of_set = 190;
     TNxStringUTF8 name;
     get_ind_string_utf8(name, 1, name_of_set);
-    loaded_here_ = !separation_tables_loaded() && load_separation_tables(name.GetUTF8());
+    m_loaded_here = !separation_tables_loaded() && load_separation_tables(name.GetUTF8());
 }
 
 SeparationTablesInUse::~SeparationTablesInUse()
 {
-    if (loaded_here_)
+    if (m_loaded_here)
         free_separation_tables();
 }
 
@@ -117,14 +117,14 @@ auto remember_last(Convert convert)
 
 void rgb_to_cmyk_run(std::span<const uint32_t> from, uint32_t* to)
 {
-    if (const separation_tables* in_use = tables().get())
+    if (const SeparationTables* in_use = tables().get())
         std::ranges::transform(from, to, remember_last([in_use](uint32_t pixel) { return in_use->ToInks(pixel); }));
 }
 
 void rgb_to_separation_plate(std::span<const uint32_t> from, uint8_t* to, int plate)
 {
     const int shift = 24 - 8 * std::clamp(plate, 0, 3);
-    if (const separation_tables* in_use = tables().get())
+    if (const SeparationTables* in_use = tables().get())
         std::ranges::transform(from, to, remember_last([in_use, shift](uint32_t pixel) {
                                    return uint8_t(in_use->ToInks(pixel) >> shift);
                                }));
@@ -132,6 +132,6 @@ void rgb_to_separation_plate(std::span<const uint32_t> from, uint8_t* to, int pl
 
 void cmyk_to_rgb_run(std::span<const uint32_t> from, uint32_t* to)
 {
-    if (const separation_tables* in_use = tables().get())
+    if (const SeparationTables* in_use = tables().get())
         std::ranges::transform(from, to, remember_last([in_use](uint32_t pixel) { return in_use->ToColour(pixel); }));
 }

@@ -6,42 +6,42 @@
 #include <ostream>
 #include <zlib.h>
 
-void psd_channel_data::Add(std::span<const uint8_t> row)
+void PsdChannelData::Add(std::span<const uint8_t> row)
 {
-    if (!packs_) {
-        rows_.insert(rows_.end(), row.begin(), row.end());
+    if (!m_packs) {
+        m_rows.insert(m_rows.end(), row.begin(), row.end());
         return;
     }
-    const size_t start = rows_.size();
-    rows_.resize(start + row.size() + row.size() / 128 + 1);
+    const size_t start = m_rows.size();
+    m_rows.resize(start + row.size() + row.size() / 128 + 1);
     const uint8_t* from = row.data();
-    uint8_t* to = &rows_[start];
+    uint8_t* to = &m_rows[start];
     PackBits(from, to, int32_t(row.size()));
-    lengths_.push_back(uint16_t(to - &rows_[start]));
-    rows_.resize(start + lengths_.back());
+    m_lengths.push_back(uint16_t(to - &m_rows[start]));
+    m_rows.resize(start + m_lengths.back());
 }
 
-void psd_channel_data::AppendLengths(big_endian_writer& table) const
+void PsdChannelData::AppendLengths(BigEndianWriter& table) const
 {
-    for (const uint16_t length : lengths_)
+    for (const uint16_t length : m_lengths)
         table.Add(length);
 }
 
-void psd_channel_data::WriteRows(std::ostream& stream) const
+void PsdChannelData::WriteRows(std::ostream& stream) const
 {
-    write_bytes(stream, rows_);
+    write_bytes(stream, m_rows);
 }
 
-int64_t psd_channel_data::Write(std::ostream& stream, uint32_t& checksum) const
+int64_t PsdChannelData::Write(std::ostream& stream, uint32_t& checksum) const
 {
-    big_endian_writer head;
-    head.Add(uint16_t(packs_));
+    BigEndianWriter head;
+    head.Add(uint16_t(m_packs));
     AppendLengths(head);
     write_bytes(stream, head.bytes());
     WriteRows(stream);
     add_to_checksum(checksum, head.bytes());
-    add_to_checksum(checksum, rows_);
-    return int64_t(head.bytes().size() + rows_.size());
+    add_to_checksum(checksum, m_rows);
+    return int64_t(head.bytes().size() + m_rows.size());
 }
 
 void write_bytes(std::ostream& stream, std::span<const uint8_t> bytes)

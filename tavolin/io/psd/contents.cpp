@@ -27,7 +27,7 @@ std::wstring from_code_page(std::span<const uint8_t> text)
 // A count of characters and as many in UTF-16. Some writers count a final zero.
 std::wstring take_unicode(std::span<const uint8_t>& rest)
 {
-    big_endian_reader reader(rest);
+    BigEndianReader reader(rest);
     const size_t length = reader.Get<uint32_t>() & 0xFFFF, present = (std::max<size_t>(rest.size(), 4) - 4) / 2;
     std::u16string text;
     for (size_t i = 0; i < std::min(length, present); i++)
@@ -66,13 +66,13 @@ void merge_names(std::vector<std::wstring>& names, const std::vector<std::wstrin
             names[i] = unicode[i];
 }
 
-std::vector<psd_channel_look> read_channel_looks(std::span<const uint8_t> block)
+std::vector<PsdChannelLook> read_channel_looks(std::span<const uint8_t> block)
 {
     constexpr size_t record_size = 14;
-    std::vector<psd_channel_look> looks;
-    big_endian_reader reader(block);
+    std::vector<PsdChannelLook> looks;
+    BigEndianReader reader(block);
     for (size_t i = 0; i < std::min(block.size() / record_size, most_channel_looks); i++) {
-        psd_channel_look look;
+        PsdChannelLook look;
         reader.Get<uint16_t>(); // the space of the colour
         const uint32_t red = reader.Get<uint16_t>(), green = reader.Get<uint16_t>(), blue = reader.Get<uint16_t>();
         reader.Get<uint16_t>();
@@ -85,22 +85,22 @@ std::vector<psd_channel_look> read_channel_looks(std::span<const uint8_t> block)
     return looks;
 }
 
-void read_resolution(std::span<const uint8_t> block, psd_contents& contents)
+void read_resolution(std::span<const uint8_t> block, PsdContents& contents)
 {
     constexpr uint16_t per_centimetre = 2;
-    big_endian_reader reader(block);
+    BigEndianReader reader(block);
     const double resolution = reader.Get<uint32_t>() / 65536.0;
     contents.in_centimetres = reader.Get<uint16_t>() == per_centimetre;
     contents.resolution = float(contents.in_centimetres ? resolution * 2.54 : resolution);
 }
 
-void read_guides(std::span<const uint8_t> block, psd_contents& contents)
+void read_guides(std::span<const uint8_t> block, PsdContents& contents)
 {
     constexpr size_t header_size = 16, guide_size = 5;
     constexpr int parts_of_pixel = 32;
     if (block.size() < header_size)
         return;
-    big_endian_reader reader(block);
+    BigEndianReader reader(block);
     reader.Get<uint32_t>(); // version
     contents.grid_across = reader.Get<int32_t>() / parts_of_pixel;
     contents.grid_down = reader.Get<int32_t>() / parts_of_pixel;
@@ -111,155 +111,155 @@ void read_guides(std::span<const uint8_t> block, psd_contents& contents)
     }
 }
 
-struct resource_block {
+struct ResourceBlock {
     uint16_t id = 0;
     std::wstring name;
     int64_t size = 0;
 };
 
-class resource_section
+class ResourceSection
 {
 public:
-    resource_section(psd_input& file, psd_contents& contents) : file_(file), contents_(contents) {}
+    ResourceSection(PsdInput& file, PsdContents& contents) : m_file(file), m_contents(contents) {}
 
     void Read()
     {
         constexpr uint16_t thumbnail = 1036; // nothing that counts stands behind it
-        const auto length = file_.Get<uint32_t>();
-        end_ = file_.position() + length;
-        if (end_ > file_.size())
-            throw psd_problem();
-        resource_block block;
+        const auto length = m_file.Get<uint32_t>();
+        m_end = m_file.position() + length;
+        if (m_end > m_file.size())
+            throw PsdProblem();
+        ResourceBlock block;
         while (block.id != thumbnail && ReadHead(block)) {
-            const int64_t next = file_.position() + block.size + (block.size & 1);
+            const int64_t next = m_file.position() + block.size + (block.size & 1);
             Take(block);
-            file_.Seek(std::min(next, end_));
+            m_file.Seek(std::min(next, m_end));
         }
-        merge_names(contents_.channel_names, unicode_names_);
-        file_.Seek(end_);
+        merge_names(m_contents.channel_names, m_unicode_names);
+        m_file.Seek(m_end);
     }
 
 private:
     // False: no sound block follows.
-    bool ReadHead(resource_block& block)
+    bool ReadHead(ResourceBlock& block)
     {
         constexpr int64_t shortest = 12;
-        if (end_ - file_.position() < shortest)
+        if (m_end - m_file.position() < shortest)
             return false;
-        is_known_ = file_.Get<uint32_t>() == block_signature;
-        block.id = file_.Get<uint16_t>();
-        const auto length = file_.Get<uint8_t>();
-        if (end_ - file_.position() < (length | 1) + 4)
+        m_is_known = m_file.Get<uint32_t>() == block_signature;
+        block.id = m_file.Get<uint16_t>();
+        const auto length = m_file.Get<uint8_t>();
+        if (m_end - m_file.position() < (length | 1) + 4)
             return false;
-        block.name = from_code_page(file_.ReadBlock(length));
-        file_.Skip(length & 1 ? 0 : 1);
-        block.size = file_.Get<int32_t>();
-        return block.size >= 0 && block.size <= end_ - file_.position();
+        block.name = from_code_page(m_file.ReadBlock(length));
+        m_file.Skip(length & 1 ? 0 : 1);
+        block.size = m_file.Get<int32_t>();
+        return block.size >= 0 && block.size <= m_end - m_file.position();
     }
 
-    void Take(const resource_block& block)
+    void Take(const ResourceBlock& block)
     {
         constexpr uint16_t first_path = 2000, last_path = 2998;
-        if (!is_known_)
+        if (!m_is_known)
             return;
         if (block.id >= first_path && block.id <= last_path) {
-            contents_.paths.push_back({block.name, file_.ReadBlock(block.size)});
+            m_contents.paths.push_back({block.name, m_file.ReadBlock(block.size)});
             return;
         }
         switch (block.id) {
         case 1005:
-            read_resolution(file_.ReadBlock(block.size), contents_);
+            read_resolution(m_file.ReadBlock(block.size), m_contents);
             break;
         case 1006:
-            contents_.channel_names = read_names(file_.ReadBlock(block.size));
+            m_contents.channel_names = read_names(m_file.ReadBlock(block.size));
             break;
         case 1007:
-            contents_.channel_looks = read_channel_looks(file_.ReadBlock(block.size));
+            m_contents.channel_looks = read_channel_looks(m_file.ReadBlock(block.size));
             break;
         case 1032:
-            read_guides(file_.ReadBlock(block.size), contents_);
+            read_guides(m_file.ReadBlock(block.size), m_contents);
             break;
         case 1039:
-            contents_.profile = file_.ReadBlock(block.size);
+            m_contents.profile = m_file.ReadBlock(block.size);
             break;
         case 1045:
-            unicode_names_ = read_unicode_names(file_.ReadBlock(block.size));
+            m_unicode_names = read_unicode_names(m_file.ReadBlock(block.size));
             break;
         default:
             break;
         }
     }
 
-    psd_input& file_;
-    psd_contents& contents_;
-    int64_t end_ = 0;
-    bool is_known_ = false;
-    std::vector<std::wstring> unicode_names_;
+    PsdInput& m_file;
+    PsdContents& m_contents;
+    int64_t m_end = 0;
+    bool m_is_known = false;
+    std::vector<std::wstring> m_unicode_names;
 };
 
 // --- Layers
 
-psd_area read_area(psd_input& file)
+PsdArea read_area(PsdInput& file)
 {
-    psd_area area;
+    PsdArea area;
     for (int32_t* side : {&area.top, &area.left, &area.bottom, &area.right})
         *side = file.Get<int32_t>();
     return area;
 }
 
-class layer_record
+class LayerRecord
 {
 public:
-    layer_record(psd_input& file, psd_contents& contents) : file_(file), contents_(contents) {}
+    LayerRecord(PsdInput& file, PsdContents& contents) : m_file(file), m_contents(contents) {}
 
-    psd_layer Read()
+    PsdLayer Read()
     {
         constexpr uint8_t hidden = 2, group_record = 0x18;
-        layer_.area = read_area(file_);
-        const auto count = file_.Get<uint16_t>();
+        m_layer.area = read_area(m_file);
+        const auto count = m_file.Get<uint16_t>();
         for (int i = 0; i < count; i++) {
-            const auto id = file_.Get<int16_t>();
-            layer_.channels.push_back({id, 0, file_.Get<uint32_t>()});
+            const auto id = m_file.Get<int16_t>();
+            m_layer.channels.push_back({id, 0, m_file.Get<uint32_t>()});
         }
-        if (file_.Get<uint32_t>() != block_signature)
-            throw psd_problem();
-        layer_.method = file_.Get<uint32_t>();
-        layer_.opacity = file_.Get<uint8_t>();
-        file_.Skip(1); // whether it is clipped to the layer below
-        const auto flags = file_.Get<uint8_t>();
-        file_.Skip(1);
-        layer_.hidden = flags & hidden;
-        const auto length = file_.Get<uint32_t>();
-        end_ = file_.position() + length;
+        if (m_file.Get<uint32_t>() != block_signature)
+            throw PsdProblem();
+        m_layer.method = m_file.Get<uint32_t>();
+        m_layer.opacity = m_file.Get<uint8_t>();
+        m_file.Skip(1); // whether it is clipped to the layer below
+        const auto flags = m_file.Get<uint8_t>();
+        m_file.Skip(1);
+        m_layer.hidden = flags & hidden;
+        const auto length = m_file.Get<uint32_t>();
+        m_end = m_file.position() + length;
         if (length > 0)
             ReadFurtherParts();
         if ((flags & group_record) != group_record)
-            layer_.section = psd_section::none;
-        return layer_;
+            m_layer.section = PsdSection::none;
+        return m_layer;
     }
 
 private:
-    int64_t Rest() const { return end_ - file_.position(); }
+    int64_t Rest() const { return m_end - m_file.position(); }
 
     // Where a part of that length ends. The parts fill the record exactly.
     int64_t EndOf(int64_t length) const
     {
         if (length > Rest())
-            throw psd_problem(psd_problem::lengths_differ);
-        return file_.position() + length;
+            throw PsdProblem(PsdProblem::lengths_differ);
+        return m_file.position() + length;
     }
 
     uint32_t ReadLength()
     {
         EndOf(4);
-        return file_.Get<uint32_t>();
+        return m_file.Get<uint32_t>();
     }
 
     void ReadFurtherParts()
     {
         ReadMask();
         if (Rest() > 0)
-            file_.Seek(EndOf(ReadLength())); // ranges for blending
+            m_file.Seek(EndOf(ReadLength())); // ranges for blending
         if (Rest() > 0)
             ReadName();
         for (bool first = true; Rest() > 0; first = false)
@@ -274,58 +274,58 @@ private:
         if (length == 0)
             return;
         if (length < shortest)
-            throw psd_problem(psd_problem::lengths_differ);
-        psd_mask mask;
-        mask.area = read_area(file_);
-        mask.outside = file_.Get<uint8_t>();
-        const auto flags = file_.Get<uint8_t>();
+            throw PsdProblem(PsdProblem::lengths_differ);
+        PsdMask mask;
+        mask.area = read_area(m_file);
+        mask.outside = m_file.Get<uint8_t>();
+        const auto flags = m_file.Get<uint8_t>();
         mask.moves_alone = flags & 1;
         mask.disabled = flags & 2;
-        layer_.mask = mask;
-        file_.Seek(end);
+        m_layer.mask = mask;
+        m_file.Seek(end);
     }
 
     void ReadName()
     {
-        const auto length = file_.Get<uint8_t>();
+        const auto length = m_file.Get<uint8_t>();
         const int64_t end = EndOf(length | 3); // with the length itself a multiple of four
-        layer_.name = from_code_page(file_.ReadBlock(length));
-        file_.Seek(end);
+        m_layer.name = from_code_page(m_file.ReadBlock(length));
+        m_file.Seek(end);
     }
 
     void ReadBlock(bool first)
     {
         constexpr int64_t head_size = 12;
         EndOf(head_size);
-        const auto signature = file_.Get<uint32_t>();
+        const auto signature = m_file.Get<uint32_t>();
         if (signature != block_signature && signature != long_block_signature)
-            throw psd_problem();
-        const auto key = file_.Get<uint32_t>();
-        const int64_t end = EndOf(file_.Get<uint32_t>());
+            throw PsdProblem();
+        const auto key = m_file.Get<uint32_t>();
+        const int64_t end = EndOf(m_file.Get<uint32_t>());
         if (key == 'luni') {
-            const std::vector<uint8_t> block = file_.ReadBlock(end - file_.position());
+            const std::vector<uint8_t> block = m_file.ReadBlock(end - m_file.position());
             std::span<const uint8_t> text = block;
-            layer_.name = take_unicode(text);
+            m_layer.name = take_unicode(text);
         } else if (first) {
-            contents_.has_unknown_layers |= key != 'lrFX' && key != 'tySh';
-        } else if (key == 'lsct' && end - file_.position() >= 4) {
-            const auto type = file_.Get<uint32_t>();
-            layer_.section = type <= 3 ? psd_section(type) : psd_section::none;
-        } else if (key == psd_blending_key && end - file_.position() >= 4) {
-            const auto method = file_.Get<int16_t>();
-            layer_.blending = {method, file_.Get<uint16_t>()};
+            m_contents.has_unknown_layers |= key != 'lrFX' && key != 'tySh';
+        } else if (key == 'lsct' && end - m_file.position() >= 4) {
+            const auto type = m_file.Get<uint32_t>();
+            m_layer.section = type <= 3 ? PsdSection(type) : PsdSection::none;
+        } else if (key == psd_blending_key && end - m_file.position() >= 4) {
+            const auto method = m_file.Get<int16_t>();
+            m_layer.blending = {method, m_file.Get<uint16_t>()};
         }
-        file_.Seek(end);
+        m_file.Seek(end);
     }
 
-    psd_input& file_;
-    psd_contents& contents_;
-    psd_layer layer_;
-    int64_t end_ = 0;
+    PsdInput& m_file;
+    PsdContents& m_contents;
+    PsdLayer m_layer;
+    int64_t m_end = 0;
 };
 
 // Behind the layers and the mask of all stand further blocks.
-void find_kept_blocks(psd_input& file, psd_contents& contents, int64_t layers_end)
+void find_kept_blocks(PsdInput& file, PsdContents& contents, int64_t layers_end)
 {
     constexpr int64_t head_size = 12;
     const auto has = [&](int64_t size) { return contents.image - file.position() >= size; };
@@ -346,10 +346,10 @@ void find_kept_blocks(psd_input& file, psd_contents& contents, int64_t layers_en
 }
 
 // They stand behind the records, one after the other.
-int64_t place_channels(std::span<psd_layer> layers, int64_t place)
+int64_t place_channels(std::span<PsdLayer> layers, int64_t place)
 {
-    for (psd_layer& layer : layers)
-        for (psd_channel& channel : layer.channels) {
+    for (PsdLayer& layer : layers)
+        for (PsdChannel& channel : layer.channels) {
             channel.position = place;
             place += channel.size;
         }
@@ -357,7 +357,7 @@ int64_t place_channels(std::span<psd_layer> layers, int64_t place)
 }
 
 // First of the pixels, then of the records in front of them.
-uint32_t checksum_of(psd_input& file, int64_t records, int64_t pixels, int64_t end)
+uint32_t checksum_of(PsdInput& file, int64_t records, int64_t pixels, int64_t end)
 {
     constexpr int64_t at_once = 0x10000;
     const int64_t before = file.position();
@@ -375,7 +375,7 @@ uint32_t checksum_of(psd_input& file, int64_t records, int64_t pixels, int64_t e
     return checksum;
 }
 
-void read_layers(psd_input& file, psd_contents& contents)
+void read_layers(PsdInput& file, PsdContents& contents)
 {
     const auto length = file.Get<uint32_t>();
     if (length == 0)
@@ -383,7 +383,7 @@ void read_layers(psd_input& file, psd_contents& contents)
     contents.layer_records = file.position();
     const auto count = file.Get<int16_t>();
     for (int i = 0; i < std::abs(int(count)); i++)
-        contents.layers.push_back(layer_record(file, contents).Read());
+        contents.layers.push_back(LayerRecord(file, contents).Read());
     contents.layer_pixels = file.position();
     contents.layers_end = place_channels(contents.layers, contents.layer_pixels);
     find_kept_blocks(file, contents, contents.layer_records + length);
@@ -393,46 +393,46 @@ void read_layers(psd_input& file, psd_contents& contents)
 
 } // namespace
 
-const psd_channel* psd_layer::Find(int16_t id) const
+const PsdChannel* PsdLayer::Find(int16_t id) const
 {
-    const auto found = std::ranges::find(channels, id, &psd_channel::id);
+    const auto found = std::ranges::find(channels, id, &PsdChannel::id);
     return found == channels.end() ? nullptr : &*found;
 }
 
-bool psd_layer::IsBackground() const
+bool PsdLayer::IsBackground() const
 {
-    return section == psd_section::none && !Find(psd_channel_id::transparency);
+    return section == PsdSection::none && !Find(psd_channel_id::transparency);
 }
 
-int psd_contents::ColourChannels() const
+int PsdContents::ColourChannels() const
 {
-    return colours == psd_colours::rgb ? 3 : colours == psd_colours::cmyk ? 4 : 1;
+    return colours == PsdColours::rgb ? 3 : colours == PsdColours::cmyk ? 4 : 1;
 }
 
-bool psd_contents::HasKnownColours() const
+bool PsdContents::HasKnownColours() const
 {
-    constexpr psd_colours known[] = {psd_colours::grey, psd_colours::rgb, psd_colours::cmyk, psd_colours::multichannel};
+    constexpr PsdColours known[] = {PsdColours::grey, PsdColours::rgb, PsdColours::cmyk, PsdColours::multichannel};
     return std::ranges::count(known, colours) > 0;
 }
 
-psd_contents read_psd_contents(psd_input& file)
+PsdContents read_psd_contents(PsdInput& file)
 {
     constexpr uint16_t usual_version = 1;
-    psd_contents contents;
+    PsdContents contents;
     if (file.Get<uint32_t>() != '8BPS' || file.Get<uint16_t>() != usual_version)
-        throw psd_problem();
+        throw PsdProblem();
     file.Skip(6);
     contents.channels = file.Get<uint16_t>();
     contents.height = file.Get<uint32_t>();
     contents.width = file.Get<uint32_t>();
     contents.depth = file.Get<uint16_t>();
-    contents.colours = psd_colours(file.Get<uint16_t>());
+    contents.colours = PsdColours(file.Get<uint16_t>());
     const bool has_channels = contents.channels >= contents.ColourChannels() && contents.channels <= most_channels;
     if (!has_channels || std::max(contents.height, contents.width) > longest_psd_side)
-        throw psd_problem();
+        throw PsdProblem();
     file.Skip(file.Get<uint32_t>()); // tables of modes that are not read
 
-    resource_section(file, contents).Read();
+    ResourceSection(file, contents).Read();
 
     const auto length = file.Get<uint32_t>();
     contents.image = file.position() + length;
@@ -442,7 +442,7 @@ psd_contents read_psd_contents(psd_input& file)
     return contents;
 }
 
-uint32_t checksum_of_layers(psd_input& file, psd_contents& contents)
+uint32_t checksum_of_layers(PsdInput& file, PsdContents& contents)
 {
     if (!contents.layers_checksum)
         contents.layers_checksum =
@@ -450,30 +450,30 @@ uint32_t checksum_of_layers(psd_input& file, psd_contents& contents)
     return *contents.layers_checksum;
 }
 
-void take_own_psd_layers(psd_input& file, psd_contents& contents)
+void take_own_psd_layers(PsdInput& file, PsdContents& contents)
 try {
-    const psd_block& block = contents.own_layers;
-    if (block.size == 0 || contents.colours != psd_colours::rgb)
+    const PsdBlock& block = contents.own_layers;
+    if (block.size == 0 || contents.colours != PsdColours::rgb)
         return;
     file.Seek(block.position);
     if (file.Get<uint32_t>() != checksum_of_layers(file, contents))
         return;
-    struct place {
+    struct Place {
         uint16_t number, count;
     };
-    std::vector<place> places(file.Get<uint16_t>());
+    std::vector<Place> places(file.Get<uint16_t>());
     size_t count_of_all = 0;
     for (auto& [number, count] : places) {
         number = file.Get<uint16_t>();
         count = file.Get<uint16_t>();
         count_of_all += count;
-        if (number >= contents.layers.size() || contents.layers[number].section != psd_section::none)
+        if (number >= contents.layers.size() || contents.layers[number].section != PsdSection::none)
             return;
     }
     const int64_t records = file.position();
-    std::vector<psd_layer> layers;
+    std::vector<PsdLayer> layers;
     for (int count = file.Get<int16_t>(); count > 0; count--)
-        layers.push_back(layer_record(file, contents).Read());
+        layers.push_back(LayerRecord(file, contents).Read());
     const int64_t pixels = file.position(), end = place_channels(layers, pixels);
     file.Seek(end);
     if (file.Get<uint32_t>() != checksum_of(file, records, pixels, end) || layers.size() != count_of_all)
@@ -486,5 +486,5 @@ try {
             contents.parts[number].assign(next, next + count);
         next += count;
     }
-} catch (const psd_problem&) { // then there are those that others see
+} catch (const PsdProblem&) { // then there are those that others see
 }

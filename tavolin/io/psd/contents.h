@@ -13,9 +13,9 @@
 // Of pictures and layers, however large the program's own may be.
 inline constexpr int64_t longest_psd_side = 300000;
 
-enum class psd_colours : uint16_t { grey = 1, rgb = 3, cmyk = 4, multichannel = 7 };
+enum class PsdColours : uint16_t { grey = 1, rgb = 3, cmyk = 4, multichannel = 7 };
 
-struct psd_area {
+struct PsdArea {
     int32_t top = 0, left = 0, bottom = 0, right = 0;
 
     int64_t height() const { return int64_t(bottom) - top; }
@@ -29,59 +29,59 @@ inline constexpr int16_t mask = -2, transparency = -1, first_colour = 0;
 }
 
 // One channel of a layer: how it is packed, and its rows.
-struct psd_channel {
+struct PsdChannel {
     int16_t id = 0;
     int64_t position = 0;
     int64_t size = 0;
 };
 
-struct psd_mask {
-    psd_area area;
+struct PsdMask {
+    PsdArea area;
     uint8_t outside = 0; // its value there
     bool moves_alone = false;
     bool disabled = false;
 };
 
-enum class psd_section : uint32_t { none = 0, open_group = 1, closed_group = 2, group_start = 3 };
+enum class PsdSection : uint32_t { none = 0, open_group = 1, closed_group = 2, group_start = 3 };
 
 // Files know fewer methods than this program, and 256 opacities. In a layer's record stands what it has here; that
 // counts while it says the same as the rest of the record.
 inline constexpr uint32_t psd_blending_key = 'TvBl';
 
-struct psd_blending {
+struct PsdBlending {
     int16_t method = 0;
     uint16_t opacity = 0;
 };
 
 // Groups start with a record of their own and end with another, which has their name.
-struct psd_layer {
-    psd_area area;
-    std::vector<psd_channel> channels;
+struct PsdLayer {
+    PsdArea area;
+    std::vector<PsdChannel> channels;
     uint32_t method = 0; // four characters
     uint8_t opacity = 255;
-    std::optional<psd_blending> blending;
+    std::optional<PsdBlending> blending;
     bool hidden = false;
-    psd_section section = psd_section::none;
-    std::optional<psd_mask> mask;
+    PsdSection section = PsdSection::none;
+    std::optional<PsdMask> mask;
     std::wstring name;
 
-    const psd_channel* Find(int16_t id) const;
+    const PsdChannel* Find(int16_t id) const;
     bool IsBackground() const; // when it is the lowest: it covers the whole picture
 };
 
 // How an alpha channel is shown.
-struct psd_channel_look {
+struct PsdChannelLook {
     uint32_t colour = 0xFFFF0000;
     uint16_t opacity = 0x8000;
     bool shows_selected = false;
 };
 
-struct psd_guide {
+struct PsdGuide {
     int32_t position = 0; // in 1/32 pixels
     bool vertical = false;
 };
 
-struct psd_path {
+struct PsdPath {
     std::wstring name;
     std::vector<uint8_t> records;
 };
@@ -90,34 +90,34 @@ struct psd_path {
 // that looks the same.
 inline constexpr uint32_t psd_relief_key = 'TvRl', psd_own_layers_key = 'TvLr';
 
-struct psd_block {
+struct PsdBlock {
     int64_t position = 0;
     int64_t size = 0; // 0: there is none
 };
 
-struct psd_contents {
+struct PsdContents {
     uint16_t channels = 0;
     uint32_t height = 0, width = 0;
     uint16_t depth = 8;
-    psd_colours colours = psd_colours::rgb;
+    PsdColours colours = PsdColours::rgb;
 
     float resolution = 72; // pixels per inch
     bool in_centimetres = false;
     std::vector<uint8_t> profile;
-    std::vector<psd_path> paths;
-    std::vector<psd_guide> guides;
+    std::vector<PsdPath> paths;
+    std::vector<PsdGuide> guides;
     int32_t grid_across = 0, grid_down = 0; // pixels between lines; 0: not told
     std::vector<std::wstring> channel_names;
-    std::vector<psd_channel_look> channel_looks;
+    std::vector<PsdChannelLook> channel_looks;
 
-    std::vector<psd_layer> layers;                  // from the bottom up
-    std::map<size_t, std::vector<psd_layer>> parts; // that have to be read in place of the layer with that number
-    bool is_see_through = false;                    // as a whole: no background lies below the layers
-    bool has_transparency_channel = false;          // the first extra one, which tells where
+    std::vector<PsdLayer> layers;                  // from the bottom up
+    std::map<size_t, std::vector<PsdLayer>> parts; // that have to be read in place of the layer with that number
+    bool is_see_through = false;                   // as a whole: no background lies below the layers
+    bool has_transparency_channel = false;         // the first extra one, which tells where
     bool has_unknown_layers = false;
     int64_t layer_records = 0, layer_pixels = 0, layers_end = 0; // where they begin and end
     std::optional<uint32_t> layers_checksum;                     // once it was asked for
-    psd_block relief, own_layers;
+    PsdBlock relief, own_layers;
 
     int64_t image = 0; // where all layers stand merged into one
 
@@ -127,10 +127,10 @@ struct psd_contents {
 };
 
 // Checks every length and offset against the file.
-psd_contents read_psd_contents(psd_input& file);
+PsdContents read_psd_contents(PsdInput& file);
 
 // Lets the layers that this program has kept take the places of what other programs see of them.
-void take_own_psd_layers(psd_input& file, psd_contents& contents);
+void take_own_psd_layers(PsdInput& file, PsdContents& contents);
 
 // Of all layers, byte by byte: first their pixels, then their records.
-uint32_t checksum_of_layers(psd_input& file, psd_contents& contents);
+uint32_t checksum_of_layers(PsdInput& file, PsdContents& contents);

@@ -38,11 +38,11 @@ constexpr int16_t message_no_mask = 777;
 constexpr uint32_t clear = 0xFF000000;
 
 // Ends the reading. Whoever throws it has told the user why, unless that is the user's own wish.
-struct reading_ended {
+struct ReadingEnded {
 };
 
 // What a layer keeps of an area: pixels far outside the document have no room in its databases.
-Rect area_in_reach(const psd_area& area, const canvas& document)
+Rect area_in_reach(const PsdArea& area, const canvas& document)
 {
     constexpr int reach = 8000;
     const auto kept = [](int32_t side, int length) { return int16_t(std::clamp(side, -reach, length + reach)); };
@@ -50,121 +50,121 @@ Rect area_in_reach(const psd_area& area, const canvas& document)
             kept(area.right, document.width)};
 }
 
-void check_area(const psd_area& area)
+void check_area(const PsdArea& area)
 {
     if (area.height() > longest_psd_side || area.width() > longest_psd_side)
-        throw psd_problem();
+        throw PsdProblem();
 }
 
-class psd_document_reader
+class PsdDocumentReader
 {
 public:
-    psd_document_reader(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
-        : file_(stream), path_(path), options_(options), contents_(read_psd_contents(file_))
+    PsdDocumentReader(std::istream& stream, const TNxStringUTF8& path, const DocumentReadOptions& options)
+        : m_file(stream), m_path(path), m_options(options), m_contents(read_psd_contents(m_file))
     {
     }
 
     canvas* Read()
     {
         CheckColours();
-        take_own_psd_layers(file_, contents_);
-        std::vector<psd_rows> merged = rows_of_merged_image(file_, contents_);
+        take_own_psd_layers(m_file, m_contents);
+        std::vector<PsdRows> merged = rows_of_merged_image(m_file, m_contents);
         frisket_list paths;
         ReadPaths(paths);
-        document_.reset(new_document_for_picture(contents_.height, contents_.width, path_, options_.report));
-        if (!document_ || !MayLeaveOutUnknownLayers())
-            throw reading_ended();
-        convert_friskets_for_saving(paths, *document_);
+        m_document.reset(new_document_for_picture(m_contents.height, m_contents.width, m_path, m_options.report));
+        if (!m_document || !MayLeaveOutUnknownLayers())
+            throw ReadingEnded();
+        convert_friskets_for_saving(paths, *m_document);
         TakeSettings();
 
-        const bool in_inks = contents_.colours == psd_colours::cmyk;
-        if (in_inks && !prepare_for_inks(*document_, inks_, contents_.profile, path_, options_))
-            throw reading_ended();
-        pixels_ = std::make_unique<psd_pixels>(contents_, inks_);
-        document_progress progress(title_opening, CountRows());
-        progress_ = &progress;
+        const bool in_inks = m_contents.colours == PsdColours::cmyk;
+        if (in_inks && !prepare_for_inks(*m_document, m_inks, m_contents.profile, m_path, m_options))
+            throw ReadingEnded();
+        m_pixels = std::make_unique<PsdPixels>(m_contents, m_inks);
+        DocumentProgress progress(title_opening, CountRows());
+        m_progress = &progress;
         ReadLayers();
         ReadDocumentPixels(merged);
-        if (is_drawn_)
-            take_psd_relief(file_, contents_, *document_, pictures_);
+        if (m_is_drawn)
+            take_psd_relief(m_file, m_contents, *m_document, m_pictures);
         ReadChannels(merged);
-        if (!in_inks && !take_embedded_profile(*document_, contents_.profile, path_, options_))
-            throw reading_ended();
-        return document_.release();
+        if (!in_inks && !take_embedded_profile(*m_document, m_contents.profile, m_path, m_options))
+            throw ReadingEnded();
+        return m_document.release();
     }
 
 private:
     void CheckColours() const
     {
-        if (!contents_.HasKnownColours() ||
-            (contents_.colours == psd_colours::cmyk && !feature_enabled("ft_PhotoShop_CMYK")))
+        if (!m_contents.HasKnownColours() ||
+            (m_contents.colours == PsdColours::cmyk && !feature_enabled("ft_PhotoShop_CMYK")))
             Refuse("Str#|1_33");
-        if (contents_.depth > 8) {
-            if (options_.report)
-                tell_file_problem(L"16 bit Photoshop", path_);
-            throw reading_ended();
+        if (m_contents.depth > 8) {
+            if (m_options.report)
+                tell_file_problem(L"16 bit Photoshop", m_path);
+            throw ReadingEnded();
         }
     }
 
     [[noreturn]] void Refuse(const char* message) const
     {
-        if (options_.report)
+        if (m_options.report)
             message_box_by_key(message);
-        throw reading_ended();
+        throw ReadingEnded();
     }
 
     [[noreturn]] void Refuse(int16_t message) const
     {
-        if (options_.report)
+        if (m_options.report)
             show_alert_message(message);
-        throw reading_ended();
+        throw ReadingEnded();
     }
 
     // --- What belongs to the document as a whole
 
     void ReadPaths(frisket_list& paths) const
     {
-        if (contents_.paths.empty() || !options_.report)
+        if (m_contents.paths.empty() || !m_options.report)
             return;
-        if (!options_.use_stored_paths_answer)
+        if (!m_options.use_stored_paths_answer)
             stored_paths_answer() = ask_convert_paths_to_shapes();
         if (stored_paths_answer() == PathsAnswer::Cancel)
-            throw reading_ended();
+            throw ReadingEnded();
         if (stored_paths_answer() == PathsAnswer::Convert)
-            for (const psd_path& path : contents_.paths)
-                read_psd_path(path, int(contents_.height), int(contents_.width), paths);
+            for (const PsdPath& path : m_contents.paths)
+                read_psd_path(path, int(m_contents.height), int(m_contents.width), paths);
     }
 
     bool MayLeaveOutUnknownLayers() const
     {
-        return !contents_.has_unknown_layers || !options_.report ||
+        return !m_contents.has_unknown_layers || !m_options.report ||
                message_box_by_key("Str#|1_642", MessageBoxType::OkCancel) == 1;
     }
 
     void TakeSettings() const
     {
         constexpr int16_t inches = 1, centimetres = 2;
-        document_->resolution = contents_.resolution;
-        document_->resolution_display_unit = contents_.in_centimetres ? centimetres : inches;
-        document_->paper_color = get_current_paper_color();
-        for (const psd_guide& guide : contents_.guides)
-            add_guide(document_.get(), Fixed(std::clamp<int64_t>(guide.position * int64_t(2048), INT32_MIN, INT32_MAX)),
-                      guide.vertical);
-        document_->guides.shown = !document_->guides.IsEmpty();
+        m_document->resolution = m_contents.resolution;
+        m_document->resolution_display_unit = m_contents.in_centimetres ? centimetres : inches;
+        m_document->paper_color = get_current_paper_color();
+        for (const PsdGuide& guide : m_contents.guides)
+            add_guide(m_document.get(),
+                      Fixed(std::clamp<int64_t>(guide.position * int64_t(2048), INT32_MIN, INT32_MAX)), guide.vertical);
+        m_document->guides.shown = !m_document->guides.IsEmpty();
         GridSpec& grid = current_grid().lines;
-        if (contents_.grid_across > 0)
-            grid.spacing_x = float(contents_.grid_across);
-        if (contents_.grid_down > 0)
-            grid.spacing_y = float(contents_.grid_down);
+        if (m_contents.grid_across > 0)
+            grid.spacing_x = float(m_contents.grid_across);
+        if (m_contents.grid_down > 0)
+            grid.spacing_y = float(m_contents.grid_down);
     }
 
     int64_t CountRows() const
     {
-        int64_t rows = document_->height * int64_t(1 + contents_.channels - contents_.ColourChannels());
-        for (const psd_layer& layer : contents_.layers)
+        int64_t rows = m_document->height * int64_t(1 + m_contents.channels - m_contents.ColourChannels());
+        for (const PsdLayer& layer : m_contents.layers)
             rows += std::max<int64_t>(layer.area.height(), 0);
-        for (const auto& [number, parts] : contents_.parts)
-            for (const psd_layer& part : parts)
+        for (const auto& [number, parts] : m_contents.parts)
+            for (const PsdLayer& part : parts)
                 rows += std::max<int64_t>(part.area.height(), 0);
         return rows;
     }
@@ -174,62 +174,62 @@ private:
     void ReadLayers()
     {
         size_t first = 0;
-        pictures_.resize(contents_.layers.size());
-        if (!contents_.layers.empty() && contents_.layers.front().IsBackground()) {
-            DrawLayer(contents_.layers.front(), *document_);
-            SetHidden(*document_, contents_.layers.front().hidden);
-            is_drawn_ = true;
-            pictures_[0] = document_.get();
+        m_pictures.resize(m_contents.layers.size());
+        if (!m_contents.layers.empty() && m_contents.layers.front().IsBackground()) {
+            DrawLayer(m_contents.layers.front(), *m_document);
+            SetHidden(*m_document, m_contents.layers.front().hidden);
+            m_is_drawn = true;
+            m_pictures[0] = m_document.get();
             first = 1;
         }
-        holders_ = {document_.get()};
-        for (size_t i = first; i < contents_.layers.size(); i++) {
+        m_holders = {m_document.get()};
+        for (size_t i = first; i < m_contents.layers.size(); i++) {
             free_memory_to_desired_level();
-            const psd_layer& layer = contents_.layers[i];
-            if (const auto own = contents_.parts.find(i); own != contents_.parts.end())
-                for (const psd_layer& part : own->second)
+            const PsdLayer& layer = m_contents.layers[i];
+            if (const auto own = m_contents.parts.find(i); own != m_contents.parts.end())
+                for (const PsdLayer& part : own->second)
                     ReadLayer(part);
-            else if (layer.section == psd_section::none || !feature_enabled("ft_PhotoShop_Group"))
-                pictures_[i] = ReadLayer(layer);
-            else if (layer.section == psd_section::group_start)
+            else if (layer.section == PsdSection::none || !feature_enabled("ft_PhotoShop_Group"))
+                m_pictures[i] = ReadLayer(layer);
+            else if (layer.section == PsdSection::group_start)
                 StartGroup(layer);
             else
                 EndGroup(layer);
         }
-        if (holders_.size() > 1)
-            throw psd_problem();
-        for (cruiser& object : list_members<cruiser>(document_->members))
+        if (m_holders.size() > 1)
+            throw PsdProblem();
+        for (cruiser& object : list_members<cruiser>(m_document->members))
             if (object.type == CruiserType::Group)
                 update_group_bounds(static_cast<cruiser_group&>(object));
     }
 
-    void StartGroup(const psd_layer& record)
+    void StartGroup(const PsdLayer& record)
     {
-        if (holders_.size() > cruiser_iterator::max_level) { // its members stand beside it
-            holders_.push_back(holders_.back());
+        if (m_holders.size() > cruiser_iterator::max_level) { // its members stand beside it
+            m_holders.push_back(m_holders.back());
             return;
         }
         cruiser_group* const group = new_cruiser_group();
         if (!group)
             Refuse(message_no_layer);
         SetHidden(*group, record.hidden);
-        put_layer(*group, top_of(*holders_.back()));
-        holders_.push_back(group);
+        put_layer(*group, top_of(*m_holders.back()));
+        m_holders.push_back(group);
     }
 
-    void EndGroup(const psd_layer& record)
+    void EndGroup(const PsdLayer& record)
     {
-        if (holders_.size() == 1)
+        if (m_holders.size() == 1)
             return;
-        cruiser_group* const group = holders_.back();
-        holders_.pop_back();
-        if (group == holders_.back())
+        cruiser_group* const group = m_holders.back();
+        m_holders.pop_back();
+        if (group == m_holders.back())
             return;
         SetHidden(*group, record.hidden);
         if (record.hidden) // and all in it, whatever they say themselves
             for_each_layer_and_group_in(*group, [](cruiser& member) { SetHidden(member, true); });
         group->name = record.name;
-        group->open = record.section == psd_section::open_group;
+        group->open = record.section == PsdSection::open_group;
     }
 
     static void SetHidden(cruiser& object, bool hidden)
@@ -237,15 +237,15 @@ private:
         object.flags = hidden ? object.flags | cruiser_flag::hidden : object.flags & ~cruiser_flag::hidden;
     }
 
-    picture* ReadLayer(const psd_layer& record)
+    picture* ReadLayer(const PsdLayer& record)
     {
-        Rect area = area_in_reach(record.area, *document_);
+        Rect area = area_in_reach(record.area, *m_document);
         if (is_empty_rect(area))
-            area = document_->bounds;
-        layer* const made = new_layer_for_rect(document_.get(), area, clear);
+            area = m_document->bounds;
+        layer* const made = new_layer_for_rect(m_document.get(), area, clear);
         if (!made)
             Refuse(message_no_layer);
-        put_layer(*made, top_of(*holders_.back()));
+        put_layer(*made, top_of(*m_holders.back()));
         made->name = record.name;
         made->masking_on = true;
         TakeBlending(record, *made);
@@ -255,7 +255,7 @@ private:
         return made;
     }
 
-    static void TakeBlending(const psd_layer& record, layer& target)
+    static void TakeBlending(const PsdLayer& record, layer& target)
     {
         target.opacity = uint16_t(record.opacity * 257);
         if (const std::optional<int16_t> method = method_of_psd_key(record.method))
@@ -268,41 +268,41 @@ private:
     }
 
     // The part of a layer's area that the picture has room for.
-    void DrawLayer(const psd_layer& record, picture& target)
+    void DrawLayer(const PsdLayer& record, picture& target)
     {
         if (record.area.IsEmpty())
             return;
         check_area(record.area);
-        const Rect kept = common_rect(area_in_reach(record.area, *document_), target.bounds);
-        psd_planes planes = planes_of_layer(file_, record, contents_.ColourChannels());
+        const Rect kept = common_rect(area_in_reach(record.area, *m_document), target.bounds);
+        PsdPlanes planes = planes_of_layer(m_file, record, m_contents.ColourChannels());
         const auto left = size_t(kept.left - int64_t(record.area.left));
         for (int v = kept.top; v < kept.bottom && kept.left < kept.right; v++) {
-            const std::span<uint32_t> row = pixels_->Read(planes, int64_t(v) - record.area.top);
+            const std::span<uint32_t> row = m_pixels->Read(planes, int64_t(v) - record.area.top);
             if (target.is_canvas)
                 MarkSelection(row);
             target.pixels->pb_put(v - target.origin_v, kept.left - target.origin_h, rect_width(kept), &row[left]);
-            progress_->Advance();
+            m_progress->Advance();
         }
     }
 
     // The top bytes of a document's own pixels tell what is selected.
     void MarkSelection(std::span<uint32_t> row) const
     {
-        const uint32_t unselected = options_.alpha_zero ? 0 : 0xFF000000;
+        const uint32_t unselected = m_options.alpha_zero ? 0 : 0xFF000000;
         for (uint32_t& pixel : row)
             pixel = (pixel & 0xFFFFFF) | unselected;
     }
 
-    void ReadMask(const psd_layer& record, layer& owner)
+    void ReadMask(const PsdLayer& record, layer& owner)
     {
-        const psd_channel* const channel = record.Find(psd_channel_id::mask);
+        const PsdChannel* const channel = record.Find(psd_channel_id::mask);
         if (channel && !record.mask)
-            throw psd_problem();
+            throw PsdProblem();
         if (!record.mask)
             return;
         check_area(record.mask->area);
-        const Rect area = area_in_reach(record.mask->area, *document_);
-        if (!create_layer_mask_channel(&owner, is_empty_rect(area) ? document_->bounds : area, document_->bounds,
+        const Rect area = area_in_reach(record.mask->area, *m_document);
+        if (!create_layer_mask_channel(&owner, is_empty_rect(area) ? m_document->bounds : area, m_document->bounds,
                                        record.mask->outside))
             Refuse(message_no_mask);
         layer_mask_channel& mask = *owner.layer_mask;
@@ -311,7 +311,7 @@ private:
         if (!channel || is_empty_rect(area) || record.mask->area.IsEmpty())
             return;
         const Rect bounds = mask_channel_get_bounds(mask);
-        psd_rows rows = rows_of_layer_channel(file_, *channel, record.mask->area);
+        PsdRows rows = rows_of_layer_channel(m_file, *channel, record.mask->area);
         std::vector<uint8_t> values(size_t(record.mask->area.width()));
         for (int v = area.top; v < area.bottom; v++) {
             rows.Read(v - record.mask->area.top, values);
@@ -322,78 +322,78 @@ private:
 
     // --- What lies below all layers, and the alpha channels
 
-    void ReadDocumentPixels(const std::vector<psd_rows>& merged)
+    void ReadDocumentPixels(const std::vector<PsdRows>& merged)
     {
-        if (is_drawn_)
+        if (m_is_drawn)
             return;
-        std::vector<uint32_t> paper(contents_.width, document_->paper_color);
-        psd_planes planes = planes_of_merged_image(merged, contents_);
-        for (int v = 0; v < document_->height; v++) {
-            const std::span<uint32_t> row = contents_.is_see_through ? paper : pixels_->Read(planes, v);
+        std::vector<uint32_t> paper(m_contents.width, m_document->paper_color);
+        PsdPlanes planes = planes_of_merged_image(merged, m_contents);
+        for (int v = 0; v < m_document->height; v++) {
+            const std::span<uint32_t> row = m_contents.is_see_through ? paper : m_pixels->Read(planes, v);
             MarkSelection(row);
-            document_->pixels->pb_put(v, 0, document_->width, row.data());
-            progress_->Advance();
+            m_document->pixels->pb_put(v, 0, m_document->width, row.data());
+            m_progress->Advance();
         }
     }
 
-    void ReadChannels(std::vector<psd_rows>& merged)
+    void ReadChannels(std::vector<PsdRows>& merged)
     {
-        std::vector<uint8_t> values(contents_.width);
-        const auto first = size_t(contents_.ColourChannels());
+        std::vector<uint8_t> values(m_contents.width);
+        const auto first = size_t(m_contents.ColourChannels());
         const size_t end = std::min(merged.size(), first + max_picture_channels);
-        for (size_t i = first + contents_.has_transparency_channel; i < end; i++) {
+        for (size_t i = first + m_contents.has_transparency_channel; i < end; i++) {
             free_memory_to_desired_level();
             const size_t number = i - first;
-            TNxStringUTF8 name = number < contents_.channel_names.size() ? contents_.channel_names[number] : L"";
-            mask_channel* const channel = new_mask_channel(document_.get(), document_.get(), name);
+            TNxStringUTF8 name = number < m_contents.channel_names.size() ? m_contents.channel_names[number] : L"";
+            mask_channel* const channel = new_mask_channel(m_document.get(), m_document.get(), name);
             if (!channel)
                 Refuse("Str#|1_11");
-            if (number < contents_.channel_looks.size()) {
-                const psd_channel_look& look = contents_.channel_looks[number];
+            if (number < m_contents.channel_looks.size()) {
+                const PsdChannelLook& look = m_contents.channel_looks[number];
                 channel->view_masked = look.shows_selected;
                 channel->opacity = look.opacity;
                 channel->color = look.colour;
             }
-            for (int v = 0; v < document_->height; v++) {
+            for (int v = 0; v < m_document->height; v++) {
                 merged[i].Read(v, values);
-                channel->database->pb_put_mask_packed(v, 0, document_->width, values.data());
-                progress_->Advance();
+                channel->database->pb_put_mask_packed(v, 0, m_document->width, values.data());
+                m_progress->Advance();
             }
         }
     }
 
-    psd_input file_;
-    const TNxStringUTF8& path_;
-    const document_read_options& options_;
-    psd_contents contents_;
-    owned_cruiser<canvas> document_;
-    CMYKConverter inks_;
-    std::unique_ptr<psd_pixels> pixels_;
-    document_progress* progress_ = nullptr;
-    std::vector<cruiser_group*> holders_; // the document and the groups that are open
-    std::vector<picture*> pictures_;      // that the records became, where they did
-    bool is_drawn_ = false;               // the document's own pixels came with the layers
+    PsdInput m_file;
+    const TNxStringUTF8& m_path;
+    const DocumentReadOptions& m_options;
+    PsdContents m_contents;
+    OwnedCruiser<canvas> m_document;
+    CMYKConverter m_inks;
+    std::unique_ptr<PsdPixels> m_pixels;
+    DocumentProgress* m_progress = nullptr;
+    std::vector<cruiser_group*> m_holders; // the document and the groups that are open
+    std::vector<picture*> m_pictures;      // that the records became, where they did
+    bool m_is_drawn = false;               // the document's own pixels came with the layers
 };
 
 } // namespace
 
-canvas* read_psd_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+canvas* read_psd_document(std::istream& stream, const TNxStringUTF8& path, const DocumentReadOptions& options)
 {
     try {
-        return psd_document_reader(stream, path, options).Read();
-    } catch (const reading_ended&) {
+        return PsdDocumentReader(stream, path, options).Read();
+    } catch (const ReadingEnded&) {
         return nullptr;
-    } catch (const psd_problem& problem) {
+    } catch (const PsdProblem& problem) {
         if (!options.report)
             return nullptr;
         switch (problem.what_is_wrong) {
-        case psd_problem::lengths_differ:
+        case PsdProblem::lengths_differ:
             tell_file_problem(L"File could not be opened", path);
             break;
-        case psd_problem::unknown_compression:
+        case PsdProblem::unknown_compression:
             message_box_by_key("Str#|1_209");
             break;
-        case psd_problem::damaged:
+        case PsdProblem::damaged:
             message_box_by_key("Str#|1_31");
             break;
         }

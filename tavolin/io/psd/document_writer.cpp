@@ -39,40 +39,40 @@ std::vector<const mask_channel*> channels_of(const canvas& document, bool keep_a
 
 // --- What belongs to the picture as a whole
 
-class resource_blocks
+class ResourceBlocks
 {
 public:
     void Add(uint16_t id, std::span<const uint8_t> data, const TNxStringUTF8& name = {})
     {
         const std::vector<uint8_t> text = psd_old_name(name);
-        out_.Add(uint32_t('8BIM'));
-        out_.Add(id);
-        out_.AddBytes(text);
-        out_.AddZeros(text.size() & 1);
-        out_.Add(uint32_t(data.size()));
-        out_.AddBytes(data);
-        out_.AddZeros(data.size() & 1);
+        m_out.Add(uint32_t('8BIM'));
+        m_out.Add(id);
+        m_out.AddBytes(text);
+        m_out.AddZeros(text.size() & 1);
+        m_out.Add(uint32_t(data.size()));
+        m_out.AddBytes(data);
+        m_out.AddZeros(data.size() & 1);
     }
 
     // The filling byte counts as a part of the data.
-    void AddEven(uint16_t id, big_endian_writer& data)
+    void AddEven(uint16_t id, BigEndianWriter& data)
     {
         data.AddZeros(data.bytes().size() & 1);
         Add(id, data.bytes());
     }
 
-    const std::vector<uint8_t>& bytes() const { return out_.bytes(); }
+    const std::vector<uint8_t>& bytes() const { return m_out.bytes(); }
 
 private:
-    big_endian_writer out_;
+    BigEndianWriter m_out;
 };
 
-void add_resolution(resource_blocks& blocks, const canvas& document)
+void add_resolution(ResourceBlocks& blocks, const canvas& document)
 {
     constexpr int16_t inches = 1, centimetres = 2;
     const int16_t unit = document.resolution_display_unit == centimetres ? centimetres : inches;
     const double resolution = double(document.resolution) / (unit == centimetres ? 2.54 : 1);
-    big_endian_writer out;
+    BigEndianWriter out;
     for (int axis = 0; axis < 2; axis++) {
         out.Add(uint32_t(resolution * 65536 + 0.5));
         out.Add(unit);
@@ -81,11 +81,11 @@ void add_resolution(resource_blocks& blocks, const canvas& document)
     blocks.Add(1005, out.bytes());
 }
 
-void add_channels(resource_blocks& blocks, const std::vector<const mask_channel*>& channels)
+void add_channels(ResourceBlocks& blocks, const std::vector<const mask_channel*>& channels)
 {
     if (channels.empty())
         return;
-    big_endian_writer names, unicode_names, looks;
+    BigEndianWriter names, unicode_names, looks;
     for (const mask_channel* const channel : channels) {
         names.AddBytes(psd_old_name(channel->name));
         unicode_names.AddBytes(psd_unicode_name(channel->name));
@@ -102,31 +102,31 @@ void add_channels(resource_blocks& blocks, const std::vector<const mask_channel*
     blocks.Add(1007, looks.bytes());
 }
 
-void add_guides(resource_blocks& blocks, const guide_settings& guides)
+void add_guides(ResourceBlocks& blocks, const GuideSettings& guides)
 {
     constexpr int parts_of_pixel = 32;
     if (guides.IsEmpty())
         return;
     const GridSpec& grid = current_grid().lines;
-    big_endian_writer out;
+    BigEndianWriter out;
     out.Add(uint32_t(1)); // version
     out.Add(uint32_t(grid.spacing_x * parts_of_pixel));
     out.Add(uint32_t(grid.spacing_y * parts_of_pixel));
     out.Add(uint32_t(guides.vertical.size() + guides.horizontal.size()));
     for (const bool vertical : {true, false})
-        for (const ruler_guide& guide : guides.Along(vertical)) {
+        for (const RulerGuide& guide : guides.Along(vertical)) {
             out.Add(int32_t(guide.position / (0x10000 / parts_of_pixel)));
             out.Add(uint8_t(vertical ? 0 : 1));
         }
     blocks.AddEven(1032, out);
 }
 
-void add_paths(resource_blocks& blocks, const canvas& document)
+void add_paths(ResourceBlocks& blocks, const canvas& document)
 {
     constexpr size_t first_path = 2000, most_paths = 998;
     if (!picture_has_selection(&document)) // what one left behind that has ended
         return;
-    const std::vector<psd_path> paths = make_psd_paths(document.friskets, document.height, document.width);
+    const std::vector<PsdPath> paths = make_psd_paths(document.friskets, document.height, document.width);
     if (paths.size() > most_paths)
         show_alert_message(message_too_many_paths);
     for (size_t i = 0; i < std::min(paths.size(), most_paths); i++)
@@ -136,7 +136,7 @@ void add_paths(resource_blocks& blocks, const canvas& document)
 std::vector<uint8_t> make_head(canvas& document, const std::vector<const mask_channel*>& channels)
 {
     constexpr uint16_t version = 1, colours = 3, depth = 8, rgb = 3;
-    resource_blocks blocks;
+    ResourceBlocks blocks;
     add_resolution(blocks, document);
     add_channels(blocks, channels);
     add_guides(blocks, document.guides);
@@ -144,7 +144,7 @@ std::vector<uint8_t> make_head(canvas& document, const std::vector<const mask_ch
         blocks.Add(1039, profile);
     add_paths(blocks, document);
 
-    big_endian_writer head;
+    BigEndianWriter head;
     head.Add(uint32_t('8BPS'));
     head.Add(version);
     head.AddZeros(6);
@@ -162,11 +162,11 @@ std::vector<uint8_t> make_head(canvas& document, const std::vector<const mask_ch
 // --- The picture as it looks, and the alpha channels
 
 void write_merged_image(std::ostream& stream, canvas& document, const std::vector<const mask_channel*>& channels,
-                        document_progress& progress)
+                        DocumentProgress& progress)
 {
     const bool packs = !document.uncompressed;
     const auto width = size_t(document.width);
-    std::vector<psd_channel_data> colours(3, psd_channel_data(packs));
+    std::vector<PsdChannelData> colours(3, PsdChannelData(packs));
     std::vector<uint32_t> pixels(width);
     std::vector<uint8_t> values(width);
     reset_impasto_row_cache();
@@ -181,17 +181,17 @@ void write_merged_image(std::ostream& stream, canvas& document, const std::vecto
     }
 
     // The lengths of all rows stand in front and are written again when they are known.
-    big_endian_writer head;
+    BigEndianWriter head;
     head.Add(uint16_t(packs));
     const int64_t start = stream.tellp();
     const size_t lengths = packs ? (colours.size() + channels.size()) * size_t(document.height) * 2 : 0;
     write_bytes(stream, std::vector<uint8_t>(head.bytes().size() + lengths));
-    for (psd_channel_data& colour : colours) {
+    for (PsdChannelData& colour : colours) {
         colour.AppendLengths(head);
         colour.WriteRows(stream);
     }
     for (const mask_channel* const channel : channels) {
-        psd_channel_data data(packs);
+        PsdChannelData data(packs);
         for (int v = 0; v < document.height; v++) {
             channel->database->pb_get_mask_packed(v, 0, document.width, values.data(), false);
             data.Add(values);
@@ -215,11 +215,11 @@ bool may_lose_selection(const canvas& document)
 
 } // namespace
 
-SaveResult write_psd_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_psd_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options)
 {
     if (options.ask && !may_lose_selection(document))
         return SaveResult::Cancelled;
-    const std::optional<psd_layer_plan> plan = plan_psd_layers(document);
+    const std::optional<PsdLayerPlan> plan = plan_psd_layers(document);
     if (!plan) {
         message_box_by_key("Str#|1_11");
         return SaveResult::Failed;
@@ -227,18 +227,18 @@ SaveResult write_psd_document(std::ostream& stream, canvas& document, const docu
     const std::vector<const mask_channel*> channels = channels_of(document, options.keep_alpha);
     const bool has_layers = needs_psd_layers(document, *plan);
     const int64_t layer_rows = has_layers ? count_psd_rows(*plan) : 0;
-    document_progress progress(title_saving, layer_rows + document.height * int64_t(1 + channels.size()));
+    DocumentProgress progress(title_saving, layer_rows + document.height * int64_t(1 + channels.size()));
 
     write_bytes(stream, make_head(document, channels));
-    psd_layers written = psd_layers::whole;
+    PsdLayers written = PsdLayers::whole;
     if (has_layers)
         written = write_psd_layers(stream, document, *plan, [&] { progress.Advance(); });
     else
         write_bytes(stream, std::array<uint8_t, 4>{}); // no layers
-    if (written != psd_layers::failed)
+    if (written != PsdLayers::failed)
         write_merged_image(stream, document, channels, progress);
-    save_format_of(document).lacks_paint = written == psd_layers::look_alone;
-    if (written != psd_layers::failed && stream)
+    save_format_of(document).lacks_paint = written == PsdLayers::look_alone;
+    if (written != PsdLayers::failed && stream)
         return SaveResult::Saved;
     message_box_by_key("Str#|1_20");
     return SaveResult::Failed;

@@ -2,45 +2,45 @@
 
 #include <utility>
 
-psd_input::psd_input(std::istream& stream) : stream_(stream), start_(stream.tellg())
+PsdInput::PsdInput(std::istream& stream) : m_stream(stream), m_start(stream.tellg())
 {
     stream.seekg(0, std::ios::end);
-    size_ = int64_t(stream.tellg()) - start_;
-    stream.seekg(start_);
-    if (!stream || start_ < 0)
-        throw psd_problem();
+    m_size = int64_t(stream.tellg()) - m_start;
+    stream.seekg(m_start);
+    if (!stream || m_start < 0)
+        throw PsdProblem();
 }
 
-void psd_input::Seek(int64_t position)
+void PsdInput::Seek(int64_t position)
 {
-    if (position < 0 || position > size_)
-        throw psd_problem();
-    if (position == position_)
+    if (position < 0 || position > m_size)
+        throw PsdProblem();
+    if (position == m_position)
         return;
-    stream_.clear();
-    stream_.seekg(start_ + position);
-    position_ = position;
+    m_stream.clear();
+    m_stream.seekg(m_start + position);
+    m_position = position;
 }
 
-void psd_input::Read(std::span<uint8_t> bytes)
+void PsdInput::Read(std::span<uint8_t> bytes)
 {
-    if (int64_t(bytes.size()) > size_ - position_ ||
-        !stream_.read(reinterpret_cast<char*>(bytes.data()), std::streamsize(bytes.size())))
-        throw psd_problem();
-    position_ += int64_t(bytes.size());
+    if (int64_t(bytes.size()) > m_size - m_position ||
+        !m_stream.read(reinterpret_cast<char*>(bytes.data()), std::streamsize(bytes.size())))
+        throw PsdProblem();
+    m_position += int64_t(bytes.size());
 }
 
-std::vector<uint8_t> psd_input::ReadBlock(int64_t count)
+std::vector<uint8_t> PsdInput::ReadBlock(int64_t count)
 {
-    if (count < 0 || count > size_ - position_)
-        throw psd_problem();
+    if (count < 0 || count > m_size - m_position)
+        throw PsdProblem();
     std::vector<uint8_t> bytes(size_t(count), 0);
     Read(bytes);
     return bytes;
 }
 
-std::istream& psd_input::StreamHere()
+std::istream& PsdInput::StreamHere()
 {
-    stream_.seekg(start_ + std::exchange(position_, -1));
-    return stream_;
+    m_stream.seekg(m_start + std::exchange(m_position, -1));
+    return m_stream;
 }

@@ -8,24 +8,24 @@
 #include <vector>
 
 // A PSD file that cannot be read on. What stands in it is checked where it is read; nothing is left half done.
-struct psd_problem : std::runtime_error {
-    enum kind { damaged, lengths_differ, unknown_compression };
+struct PsdProblem : std::runtime_error {
+    enum Kind { damaged, lengths_differ, unknown_compression };
 
-    explicit psd_problem(kind what = damaged) : std::runtime_error("PSD"), what_is_wrong(what) {}
+    explicit PsdProblem(Kind what = damaged) : std::runtime_error("PSD"), what_is_wrong(what) {}
 
-    kind what_is_wrong;
+    Kind what_is_wrong;
 };
 
 // The bytes of the file by their places. Numbers have their high byte first. Whatever lies outside the file throws.
-class psd_input
+class PsdInput
 {
 public:
-    explicit psd_input(std::istream& stream);
+    explicit PsdInput(std::istream& stream);
 
-    int64_t size() const { return size_; }
-    int64_t position() const { return position_; }
+    int64_t size() const { return m_size; }
+    int64_t position() const { return m_position; }
     void Seek(int64_t position);
-    void Skip(int64_t count) { Seek(position_ + count); }
+    void Skip(int64_t count) { Seek(m_position + count); }
 
     void Read(std::span<uint8_t> bytes);
     std::vector<uint8_t> ReadBlock(int64_t count);
@@ -45,8 +45,8 @@ public:
     }
 
 private:
-    std::istream& stream_;
-    const int64_t start_; // of the file, in the stream
-    int64_t size_ = 0;
-    int64_t position_ = 0;
+    std::istream& m_stream;
+    const int64_t m_start; // of the file, in the stream
+    int64_t m_size = 0;
+    int64_t m_position = 0;
 };

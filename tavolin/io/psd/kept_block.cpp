@@ -25,30 +25,30 @@ int64_t most_bytes(const picture_database& database)
 
 } // namespace
 
-psd_kept_block::psd_kept_block(std::ostream& stream, uint32_t key) : stream_(stream), key_(key), start_(stream.tellp())
+PsdKeptBlock::PsdKeptBlock(std::ostream& stream, uint32_t key) : m_stream(stream), m_key(key), m_start(stream.tellp())
 {
     WriteHead(0, 0);
 }
 
-void psd_kept_block::WriteHead(int64_t size, uint32_t checksum)
+void PsdKeptBlock::WriteHead(int64_t size, uint32_t checksum)
 {
-    big_endian_writer head;
+    BigEndianWriter head;
     head.Add(uint32_t('8BIM'));
-    head.Add(key_);
+    head.Add(m_key);
     head.Add(uint32_t(size));
     head.Add(checksum);
-    write_bytes(stream_, head.bytes());
+    write_bytes(m_stream, head.bytes());
 }
 
-void psd_kept_block::Finish(uint32_t checksum, bool is_complete)
+void PsdKeptBlock::Finish(uint32_t checksum, bool is_complete)
 {
-    stream_.seekp(0, std::ios::end);
-    const int64_t content = start_ + head_size;
-    write_bytes(stream_, std::vector<uint8_t>(size_t(-(int64_t(stream_.tellp()) - content) & 3)));
-    const int64_t end = stream_.tellp();
-    stream_.seekp(start_);
+    m_stream.seekp(0, std::ios::end);
+    const int64_t content = m_start + head_size;
+    write_bytes(m_stream, std::vector<uint8_t>(size_t(-(int64_t(m_stream.tellp()) - content) & 3)));
+    const int64_t end = m_stream.tellp();
+    m_stream.seekp(m_start);
     WriteHead(end - content, is_complete ? checksum : ~checksum);
-    stream_.seekp(end);
+    m_stream.seekp(end);
 }
 
 int64_t most_bytes_of(const picture& object)

@@ -7,10 +7,10 @@ struct picture;
 
 // What this program keeps behind the layers of a PSD file stands in blocks that others pass over. They begin with the
 // checksum of all layers that other programs see, and count as long as these are the same.
-class psd_kept_block
+class PsdKeptBlock
 {
 public:
-    psd_kept_block(std::ostream& stream, uint32_t key);
+    PsdKeptBlock(std::ostream& stream, uint32_t key);
 
     // At the end of the stream. A block that could not be completed stays, too, but counts for no layers.
     void Finish(uint32_t checksum, bool is_complete);
@@ -18,9 +18,9 @@ public:
 private:
     void WriteHead(int64_t size, uint32_t checksum);
 
-    std::ostream& stream_;
-    const uint32_t key_;
-    const int64_t start_;
+    std::ostream& m_stream;
+    const uint32_t m_key;
+    const int64_t m_start;
 };
 
 // What a picture's paint, relief and mask may take in a file, however they are packed.

@@ -41,7 +41,7 @@ bool is_plain_paint(const layer& object, const Rect& area)
 }
 
 // What was painted, with the method, the opacity and the mask that it has here.
-layer* paint_of(canvas& document, const psd_record& own, std::vector<owned_cruiser<layer>>& made)
+layer* paint_of(canvas& document, const PsdRecord& own, std::vector<OwnedCruiser<layer>>& made)
 {
     auto& object = static_cast<layer&>(const_cast<picture&>(*own.pixels));
     if (is_plain_paint(object, own.area) && object.layer_mask == own.mask)
@@ -58,16 +58,16 @@ layer* paint_of(canvas& document, const psd_record& own, std::vector<owned_cruis
     return !own.mask || copy_layer_mask(&masked, paint, document.bounds) ? paint : nullptr;
 }
 
-struct lit_paint {
+struct LitPaint {
     std::vector<layer*> layers;
-    std::vector<owned_cruiser<layer>> made; // those that stand nowhere else
+    std::vector<OwnedCruiser<layer>> made; // those that stand nowhere else
 };
 
 // None when memory runs out.
-std::optional<lit_paint> paint_of_all(canvas& document, std::span<const psd_lit_layer> layers)
+std::optional<LitPaint> paint_of_all(canvas& document, std::span<const PsdLitLayer> layers)
 try {
-    lit_paint paint;
-    for (const psd_lit_layer& lit : layers) {
+    LitPaint paint;
+    for (const PsdLitLayer& lit : layers) {
         paint.layers.push_back(paint_of(document, *lit.own, paint.made));
         if (!paint.layers.back())
             return {};
@@ -79,21 +79,21 @@ try {
 
 // --- Back again
 
-struct stored_relief {
+struct StoredRelief {
     bool is_shown = false;
     std::vector<picture*> pictures; // that the layers of the block belong to
-    owned_cruiser<canvas> written;  // the document and these layers, as they were
+    OwnedCruiser<canvas> written;   // the document and these layers, as they were
 };
 
-std::optional<stored_relief> read_relief(psd_input& file, psd_contents& contents, std::span<picture* const> pictures)
+std::optional<StoredRelief> read_relief(PsdInput& file, PsdContents& contents, std::span<picture* const> pictures)
 {
-    const psd_block& block = contents.relief;
-    if (block.size == 0 || contents.colours != psd_colours::rgb)
+    const PsdBlock& block = contents.relief;
+    if (block.size == 0 || contents.colours != PsdColours::rgb)
         return {};
     file.Seek(block.position);
     if (file.Get<uint32_t>() != checksum_of_layers(file, contents))
         return {};
-    stored_relief stored;
+    StoredRelief stored;
     stored.is_shown = file.Get<uint16_t>() & relief_is_shown;
     const auto count = file.Get<uint16_t>();
     for (int i = 0; i < count; i++) {
@@ -106,7 +106,7 @@ std::optional<stored_relief> read_relief(psd_input& file, psd_contents& contents
     return stored;
 }
 
-bool has_all_layers(const canvas& document, const stored_relief& stored)
+bool has_all_layers(const canvas& document, const StoredRelief& stored)
 {
     if (!stored.written || stored.written->height != document.height || stored.written->width != document.width)
         return false;
@@ -145,10 +145,10 @@ void take_colours(canvas& document, const canvas& written)
 
 } // namespace
 
-bool write_psd_relief(std::ostream& stream, canvas& document, std::span<const psd_lit_layer> layers, uint32_t checksum,
+bool write_psd_relief(std::ostream& stream, canvas& document, std::span<const PsdLitLayer> layers, uint32_t checksum,
                       int64_t most)
 {
-    const std::optional<lit_paint> paint = paint_of_all(document, layers);
+    const std::optional<LitPaint> paint = paint_of_all(document, layers);
     if (!paint)
         return false;
     int64_t bytes = most_bytes_of(document);
@@ -157,11 +157,11 @@ bool write_psd_relief(std::ostream& stream, canvas& document, std::span<const ps
     if (bytes > most)
         return false;
 
-    psd_kept_block block(stream, psd_relief_key);
-    big_endian_writer head;
+    PsdKeptBlock block(stream, psd_relief_key);
+    BigEndianWriter head;
     head.Add(uint16_t(document.impasto_display ? relief_is_shown : 0));
     head.Add(uint16_t(layers.size()));
-    for (const psd_lit_layer& lit : layers)
+    for (const PsdLitLayer& lit : layers)
         head.Add(lit.number);
     write_bytes(stream, head.bytes());
     const ProgressSilence no_second_dialog;
@@ -174,13 +174,13 @@ bool write_psd_relief(std::ostream& stream, canvas& document, std::span<const ps
     return is_complete;
 }
 
-void take_psd_relief(psd_input& file, psd_contents& contents, canvas& document, std::span<picture* const> pictures)
+void take_psd_relief(PsdInput& file, PsdContents& contents, canvas& document, std::span<picture* const> pictures)
 {
     const ProgressSilence no_second_dialog;
-    std::optional<stored_relief> stored;
+    std::optional<StoredRelief> stored;
     try {
         stored = read_relief(file, contents, pictures);
-    } catch (const psd_problem&) {
+    } catch (const PsdProblem&) {
     } catch (const std::bad_alloc&) { // the picture itself is there
     }
     if (!stored || !has_all_layers(document, *stored))

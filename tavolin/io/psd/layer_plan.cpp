@@ -27,12 +27,12 @@ namespace
 constexpr int16_t background_name = 413, shadow_name = 259;
 constexpr uint32_t longest_shadow_name = 62;
 
-class layer_planner
+class LayerPlanner
 {
 public:
-    explicit layer_planner(canvas& document) : document_(document), fitted_(document)
+    explicit LayerPlanner(canvas& document) : m_document(document), m_fitted(document)
     {
-        psd_record& background = Add(psd_record::kind::background, document);
+        PsdRecord& background = Add(PsdRecord::Kind::background, document);
         get_ind_string_utf8(background.name, 1, background_name);
         background.pixels = &document;
         background.area = document.bounds;
@@ -43,19 +43,19 @@ public:
                 AddItem(item);
     }
 
-    std::optional<psd_layer_plan> Take()
+    std::optional<PsdLayerPlan> Take()
     {
-        if (!complete_)
+        if (!m_complete)
             return {};
-        for (const psd_record& record : plan_.records)
-            plan_.own.push_back(OwnOf(record));
-        return std::move(plan_);
+        for (const PsdRecord& record : m_plan.records)
+            m_plan.own.push_back(OwnOf(record));
+        return std::move(m_plan);
     }
 
 private:
-    psd_record& Add(psd_record::kind what, const cruiser& item)
+    PsdRecord& Add(PsdRecord::Kind what, const cruiser& item)
     {
-        psd_record& record = plan_.records.emplace_back(psd_record{what, next_id_++, item.name, item.IsHidden()});
+        PsdRecord& record = m_plan.records.emplace_back(PsdRecord{what, m_next_id++, item.name, item.IsHidden()});
         record.item = &item;
         return record;
     }
@@ -71,18 +71,18 @@ private:
     // The record at the end has the lower number.
     void AddGroup(cruiser_group& group)
     {
-        const uint32_t id = next_id_++;
+        const uint32_t id = m_next_id++;
         const bool hidden = HidesAll(group);
-        Add(psd_record::kind::group_start, group).hidden = hidden;
-        const size_t first = plan_.records.size();
+        Add(PsdRecord::Kind::group_start, group).hidden = hidden;
+        const size_t first = m_plan.records.size();
         AddMembers(group);
-        for (size_t i = first; i < plan_.records.size(); i++)
-            plan_.records[i].is_hidden_by_group = hidden;
-        psd_record& end = Add(psd_record::kind::group_end, group);
+        for (size_t i = first; i < m_plan.records.size(); i++)
+            m_plan.records[i].is_hidden_by_group = hidden;
+        PsdRecord& end = Add(PsdRecord::Kind::group_end, group);
         end.hidden = hidden;
         end.open = group.open;
         end.id = id;
-        next_id_--;
+        m_next_id--;
     }
 
     // Groups inside a group give only their members.
@@ -97,9 +97,9 @@ private:
 
     void AddItem(cruiser& item)
     {
-        const size_t first = plan_.records.size();
+        const size_t first = m_plan.records.size();
         AddLook(item);
-        if (plan_.records.size() > first && IsNearlyTheSame(item))
+        if (m_plan.records.size() > first && IsNearlyTheSame(item))
             AddDrawing(item, first);
         if (item.type == CruiserType::Image) // what floats on it has an opacity and a method of its own
             for (cruiser& floater : list_members<cruiser>(static_cast<picture&>(item).members))
@@ -124,9 +124,9 @@ private:
 
     void AddDrawing(cruiser& item, size_t first)
     {
-        psd_drawing drawing = {first, plan_.records.size(), {}};
+        PsdDrawing drawing = {first, m_plan.records.size(), {}};
         const auto add = [&](const layer& part) {
-            psd_record& record = drawing.layers.emplace_back(plan_.records[first]);
+            PsdRecord& record = drawing.layers.emplace_back(m_plan.records[first]);
             record.name = item.name;
             record.pixels = &part;
             record.mask = item.layer_mask;
@@ -134,18 +134,18 @@ private:
             record.is_own = true;
         };
         const ShownItem shown(item, item.IsHidden());
-        const cruiser* copy = current_masked_copy(document_, item);
+        const cruiser* copy = current_masked_copy(m_document, item);
         const bool is_masked = copy != nullptr;
         for (; copy; copy = copy->masked_copy)
             add(static_cast<const layer&>(*copy));
         if (!is_masked)
             for (layer* const part : parts_of_drawing(item))
                 if (part) {
-                    plan_.rendered.emplace_back(part);
+                    m_plan.rendered.emplace_back(part);
                     add(*part);
                 }
         if (!drawing.layers.empty())
-            plan_.drawings.push_back(std::move(drawing));
+            m_plan.drawings.push_back(std::move(drawing));
     }
 
     void AddLook(cruiser& item)
@@ -160,9 +160,9 @@ private:
             AddPixels(item, static_cast<const picture&>(item));
     }
 
-    psd_record& AddPixels(const cruiser& item, const picture& pixels)
+    PsdRecord& AddPixels(const cruiser& item, const picture& pixels)
     {
-        psd_record& record = Add(psd_record::kind::layer, item);
+        PsdRecord& record = Add(PsdRecord::Kind::layer, item);
         record.pixels = &pixels;
         record.mask = item.layer_mask;
         record.area = AreaOf(pixels);
@@ -171,16 +171,16 @@ private:
 
     Rect AreaOf(const picture& pixels) const
     {
-        const Rect& area = fitted_.Of(pixels);
+        const Rect& area = m_fitted.Of(pixels);
         return is_empty_rect(area) ? Rect() : area;
     }
 
     // Paint that was made of a layer gives way to the layer.
-    psd_record OwnOf(const psd_record& record) const
+    PsdRecord OwnOf(const PsdRecord& record) const
     {
-        psd_record own = record;
+        PsdRecord own = record;
         own.is_own = true;
-        if (record.what != psd_record::kind::layer || record.item->type != CruiserType::Image)
+        if (record.what != PsdRecord::Kind::layer || record.item->type != CruiserType::Image)
             return own;
         own.pixels = static_cast<const layer*>(record.item);
         own.mask = record.item->layer_mask;
@@ -188,10 +188,10 @@ private:
         return own;
     }
 
-    psd_record& AddRendered(const cruiser& item, picture* made)
+    PsdRecord& AddRendered(const cruiser& item, picture* made)
     {
-        plan_.rendered.emplace_back(made);
-        psd_record& record = AddPixels(item, *made);
+        m_plan.rendered.emplace_back(made);
+        PsdRecord& record = AddPixels(item, *made);
         if (made->layer_mask)
             record.mask = made->layer_mask;
         return record;
@@ -202,23 +202,23 @@ private:
     {
         if (!item.layer_mask || !below || !above)
             return;
-        complete_ &= copy_layer_mask(&item, below, document_.bounds);
+        m_complete &= copy_layer_mask(&item, below, m_document.bounds);
         hide_below(static_cast<layer&>(*above), static_cast<layer&>(*below));
     }
 
     // That looks as the item does where it is, behind its mask.
     void AddNormalPaint(cruiser& item)
     {
-        owned_cruiser<layer> made;
+        OwnedCruiser<layer> made;
         {
             const ShownItem shown(item, item.IsHidden());
             const HiddenFloaters stand_alone(item);
             cruiser* const items[] = {&item};
-            made.reset(flatten_to_layer(document_, items));
+            made.reset(flatten_to_layer(m_document, items));
             if (made)
-                take_colours_from_below(document_, item, *made);
+                take_colours_from_below(m_document, item, *made);
         }
-        complete_ &= made != nullptr;
+        m_complete &= made != nullptr;
         if (made)
             AddRendered(item, made.release()).mask = nullptr;
     }
@@ -228,7 +228,7 @@ private:
         if ((!drawn.IsFilled() && !drawn.IsStroked()) || drawn.points.size() < 2 || is_empty_rect(drawn.bounds))
             return;
         picture *fill = nullptr, *stroke = nullptr;
-        complete_ &= render_shape_pictures(drawn, fill, stroke);
+        m_complete &= render_shape_pictures(drawn, fill, stroke);
         HideLowerPart(drawn, fill, stroke);
         for (picture* const made : {fill, stroke})
             if (made)
@@ -237,8 +237,8 @@ private:
 
     void AddText(const text_cruiser& item)
     {
-        text_images made;
-        complete_ &= item.text && render_text_to_layers(*item.text, made);
+        TextImages made;
+        m_complete &= item.text && render_text_to_layers(*item.text, made);
         HideLowerPart(item, made.shadow_below ? made.shadow : made.letters,
                       made.shadow_below ? made.letters : made.shadow);
         if (made.shadow && made.shadow_below)
@@ -258,16 +258,16 @@ private:
         name += suffix;
     }
 
-    canvas& document_;
-    const FittedBounds fitted_;
-    psd_layer_plan plan_;
-    uint32_t next_id_ = 1;
-    bool complete_ = true;
+    canvas& m_document;
+    const FittedBounds m_fitted;
+    PsdLayerPlan m_plan;
+    uint32_t m_next_id = 1;
+    bool m_complete = true;
 };
 
 } // namespace
 
-std::optional<psd_layer_plan> plan_psd_layers(canvas& document)
+std::optional<PsdLayerPlan> plan_psd_layers(canvas& document)
 {
-    return layer_planner(document).Take();
+    return LayerPlanner(document).Take();
 }

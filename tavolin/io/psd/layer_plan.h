@@ -10,10 +10,10 @@
 struct canvas;
 
 // One record of the layers in a PSD file. The document itself comes first; around a group's members stand two records.
-struct psd_record {
-    enum class kind { background, layer, group_start, group_end };
+struct PsdRecord {
+    enum class Kind { background, layer, group_start, group_end };
 
-    kind what;
+    Kind what;
     uint32_t id = 1;
     TNxStringUTF8 name;
     bool hidden = false;
@@ -28,17 +28,17 @@ struct psd_record {
 
 // A shape or a text that a file shows by layers with nearly its look: in place of their records, those that show the
 // same here.
-struct psd_drawing {
+struct PsdDrawing {
     size_t first, end; // of the records
-    std::vector<psd_record> layers;
+    std::vector<PsdRecord> layers;
 };
 
-struct psd_layer_plan {
-    std::vector<psd_record> records;              // from the bottom up
-    std::vector<psd_record> own;                  // the same as this program has them
-    std::vector<psd_drawing> drawings;            // in their order
-    std::vector<owned_cruiser<picture>> rendered; // what shapes and texts look like
+struct PsdLayerPlan {
+    std::vector<PsdRecord> records;              // from the bottom up
+    std::vector<PsdRecord> own;                  // the same as this program has them
+    std::vector<PsdDrawing> drawings;            // in their order
+    std::vector<OwnedCruiser<picture>> rendered; // what shapes and texts look like
 };
 
 // None when memory runs out.
-std::optional<psd_layer_plan> plan_psd_layers(canvas& document);
+std::optional<PsdLayerPlan> plan_psd_layers(canvas& document);

@@ -9,7 +9,7 @@ namespace
 {
 
 // The first row of a key tells the method that it is read as.
-constexpr struct method_row {
+constexpr struct MethodRow {
     int16_t method;
     uint32_t key;
 } rows[] = {
@@ -22,7 +22,7 @@ constexpr struct method_row {
 
 std::optional<int16_t> method_of_psd_key(uint32_t key)
 {
-    const auto* const found = std::ranges::find(rows, key, &method_row::key);
+    const auto* const found = std::ranges::find(rows, key, &MethodRow::key);
     return found == std::end(rows) ? std::nullopt : std::optional(found->method);
 }
 
@@ -30,7 +30,7 @@ uint32_t psd_key_of_method(int method)
 {
     if (is_normal_method(method)) // also numbers that no method has
         return 'norm';
-    const auto* const found = std::ranges::find(rows, method, &method_row::method);
+    const auto* const found = std::ranges::find(rows, method, &MethodRow::method);
     return found == std::end(rows) ? 0 : found->key;
 }
 

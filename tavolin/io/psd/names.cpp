@@ -23,7 +23,7 @@ std::vector<uint8_t> psd_unicode_name(const TNxStringUTF8& name)
         const bool splits_character = (text[longest] & 0xFC00) == 0xDC00;
         text.resize(splits_character ? longest - 1 : longest);
     }
-    big_endian_writer out;
+    BigEndianWriter out;
     out.Add(uint32_t(text.size()));
     for (const char16_t unit : text)
         out.Add(uint16_t(unit));

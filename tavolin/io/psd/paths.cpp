@@ -15,7 +15,7 @@ constexpr double whole_side = 0x1000000; // of the picture, in the file's coordi
 constexpr uint32_t curve_flags = 0x10000, corner_flag = 0x100000;
 constexpr uint32_t longest_name = 63;
 
-enum selector : uint16_t {
+enum Selector : uint16_t {
     closed_outline = 0,
     closed_knot = 1,
     closed_corner = 2,
@@ -27,31 +27,31 @@ enum selector : uint16_t {
 
 // --- Reading
 
-class path_reader
+class PathReader
 {
 public:
-    path_reader(const psd_path& path, int height, int width, ListLink& friskets)
-        : records_(path.records),
-          rest_(path.records.size() / record_size),
-          name_(path.name),
-          height_(height),
-          width_(width),
-          friskets_(friskets)
+    PathReader(const PsdPath& path, int height, int width, ListLink& friskets)
+        : m_records(path.records),
+          m_rest(path.records.size() / record_size),
+          m_name(path.name),
+          m_height(height),
+          m_width(width),
+          m_friskets(friskets)
     {
-        name_.SetLength(longest_name);
+        m_name.SetLength(longest_name);
     }
 
     void Read()
     {
-        while (rest_ > 0) {
-            const auto kind = records_.Get<uint16_t>();
-            const auto knots = records_.Get<uint16_t>();
+        while (m_rest > 0) {
+            const auto kind = m_records.Get<uint16_t>();
+            const auto knots = m_records.Get<uint16_t>();
             SkipRest(4);
-            rest_--;
+            m_rest--;
             if (kind == closed_outline || kind == open_outline)
                 ReadOutline(kind, knots);
             else if (kind < first_other)
-                throw psd_problem();
+                throw PsdProblem();
         }
     }
 
@@ -59,29 +59,29 @@ private:
     void SkipRest(size_t read)
     {
         for (; read < record_size; read++)
-            records_.Get<uint8_t>();
+            m_records.Get<uint8_t>();
     }
 
     TNxPoint ReadPoint()
     {
         const auto fixed = [](int32_t part, int side) { return to_fixed(part / whole_side * side); };
-        const auto v = records_.Get<int32_t>(), h = records_.Get<int32_t>();
-        return {fixed(h, width_), fixed(v, height_)};
+        const auto v = m_records.Get<int32_t>(), h = m_records.Get<int32_t>();
+        return {fixed(h, m_width), fixed(v, m_height)};
     }
 
     void ReadOutline(uint16_t kind, size_t knots)
     {
-        if (knots > rest_)
-            throw psd_problem();
-        owned_frisket made(new frisket);
-        made->name = name_;
+        if (knots > m_rest)
+            throw PsdProblem();
+        OwnedFrisket made(new frisket);
+        made->name = m_name;
         made->flags = kind == closed_outline ? frisket_flag::bezier_closed : 0;
         made->control_points.resize(knots);
-        for (size_t i = 0; i < knots; i++, rest_--) {
-            const auto knot = records_.Get<uint16_t>();
+        for (size_t i = 0; i < knots; i++, m_rest--) {
+            const auto knot = m_records.Get<uint16_t>();
             if (knot == closed_outline || knot == open_outline)
-                throw psd_problem();
-            frisket_control_point& point = made->control_points[i];
+                throw PsdProblem();
+            FrisketControlPoint& point = made->control_points[i];
             const bool is_corner = knot == closed_corner || (knot == open_corner && i + 1 < knots);
             point.flags = is_corner ? curve_flags | corner_flag : curve_flags;
             made->control_points[(i + knots - 1) % knots].c2 = ReadPoint();
@@ -92,7 +92,7 @@ private:
             Add(std::move(made));
     }
 
-    void Add(owned_frisket made)
+    void Add(OwnedFrisket made)
     {
         points_from_control_points(*made);
         made->flags |= frisket_flag::picked;
@@ -100,7 +100,7 @@ private:
         frisket_set_winding(*made, false);
         if (made->flags & frisket_flag::bezier_closed)
             FindHoles(*made);
-        list_append(&friskets_, made.release());
+        list_append(&m_friskets, made.release());
     }
 
     // Of an outline that is not in the list yet.
@@ -110,43 +110,43 @@ private:
             hole.flags |= frisket_flag::inverted;
             frisket_set_winding(hole, false);
         };
-        for (ListLink* link = friskets_.prev; link != &friskets_; link = link->prev)
+        for (ListLink* link = m_friskets.prev; link != &m_friskets; link = link->prev)
             if (point_in_frisket(added.points.front(), *static_cast<frisket*>(link)))
                 return cut_out(added);
-        for (frisket& earlier : list_members<frisket>(friskets_))
+        for (frisket& earlier : list_members<frisket>(m_friskets))
             if (!earlier.points.empty() && point_in_frisket(earlier.points.front(), added))
                 cut_out(earlier);
     }
 
-    big_endian_reader records_;
-    size_t rest_;
-    TNxStringUTF8 name_;
-    const int height_, width_;
-    ListLink& friskets_;
+    BigEndianReader m_records;
+    size_t m_rest;
+    TNxStringUTF8 m_name;
+    const int m_height, m_width;
+    ListLink& m_friskets;
 };
 
 // --- Writing
 
-class path_writer
+class PathWriter
 {
 public:
-    path_writer(int height, int width) : height_(height), width_(width) {}
+    PathWriter(int height, int width) : m_height(height), m_width(width) {}
 
     void AddOutline(const frisket& path)
     {
         const auto& curves = path.control_points;
         const bool is_closed = curves.empty() || path.flags & frisket_flag::bezier_closed;
         const size_t knots = std::min<size_t>(curves.empty() ? path.points.size() : curves.size(), UINT16_MAX);
-        out_.Add(uint16_t(is_closed ? closed_outline : open_outline));
-        out_.Add(uint16_t(knots));
+        m_out.Add(uint16_t(is_closed ? closed_outline : open_outline));
+        m_out.Add(uint16_t(knots));
         for (size_t i = 4; i < record_size; i++)
-            out_.Add(uint8_t(0));
+            m_out.Add(uint8_t(0));
         for (size_t i = 0; i < knots; i++) {
             if (curves.empty()) {
                 AddKnot(closed_corner, path.points[i], path.points[i], path.points[i]);
                 continue;
             }
-            const frisket_control_point& point = curves[i];
+            const FrisketControlPoint& point = curves[i];
             const bool is_corner = point.flags & corner_flag;
             AddKnot(is_closed   ? is_corner ? closed_corner : closed_knot
                     : is_corner ? open_corner
@@ -157,43 +157,43 @@ public:
             AddOutline(hole);
     }
 
-    const std::vector<uint8_t>& records() const { return out_.bytes(); }
+    const std::vector<uint8_t>& records() const { return m_out.bytes(); }
 
 private:
-    void AddKnot(selector kind, TNxPoint before, TNxPoint anchor, TNxPoint after)
+    void AddKnot(Selector kind, TNxPoint before, TNxPoint anchor, TNxPoint after)
     {
-        out_.Add(uint16_t(kind));
+        m_out.Add(uint16_t(kind));
         for (const TNxPoint point : {before, anchor, after}) {
-            AddPart(point.y, height_);
-            AddPart(point.x, width_);
+            AddPart(point.y, m_height);
+            AddPart(point.x, m_width);
         }
     }
 
     void AddPart(Fixed place, int side)
     {
-        out_.Add(int32_t(std::clamp(place / 65536.0 / side * whole_side, -2147483648.0, 2147483647.0)));
+        m_out.Add(int32_t(std::clamp(place / 65536.0 / side * whole_side, -2147483648.0, 2147483647.0)));
     }
 
-    big_endian_writer out_;
-    const int height_, width_;
+    BigEndianWriter m_out;
+    const int m_height, m_width;
 };
 
 } // namespace
 
-void read_psd_path(const psd_path& path, int height, int width, ListLink& friskets)
+void read_psd_path(const PsdPath& path, int height, int width, ListLink& friskets)
 {
-    path_reader(path, height, width, friskets).Read();
+    PathReader(path, height, width, friskets).Read();
 }
 
-std::vector<psd_path> make_psd_paths(const ListLink& friskets, int height, int width)
+std::vector<PsdPath> make_psd_paths(const ListLink& friskets, int height, int width)
 {
-    std::vector<psd_path> paths;
+    std::vector<PsdPath> paths;
     for (const frisket& path : list_members<const frisket>(friskets)) {
         if (path.group) {
             std::ranges::move(make_psd_paths(path.children, height, width), std::back_inserter(paths));
             continue;
         }
-        path_writer writer(height, width);
+        PathWriter writer(height, width);
         writer.AddOutline(path);
         paths.push_back({path.name, writer.records()});
     }

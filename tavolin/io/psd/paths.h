@@ -8,7 +8,7 @@
 // Saved paths of PSD files as friskets of a picture of that size, and back.
 
 // Every outline becomes a frisket of the path's name. One that lies in another is marked as cut out of it.
-void read_psd_path(const psd_path& path, int height, int width, ListLink& friskets);
+void read_psd_path(const PsdPath& path, int height, int width, ListLink& friskets);
 
 // One path for each frisket with its holes; groups give their members.
-std::vector<psd_path> make_psd_paths(const ListLink& friskets, int height, int width);
+std::vector<PsdPath> make_psd_paths(const ListLink& friskets, int height, int width);

@@ -7,26 +7,26 @@
 #include <vector>
 
 // The channels that make up the pixels of a layer, or of the merged image.
-struct psd_planes {
+struct PsdPlanes {
     int64_t width = 0;
-    std::vector<std::optional<psd_rows>> colours; // in the order of their numbers; a file may lack some
-    std::optional<psd_rows> transparency;
+    std::vector<std::optional<PsdRows>> colours; // in the order of their numbers; a file may lack some
+    std::optional<PsdRows> transparency;
 };
 
-psd_planes planes_of_layer(psd_input& file, const psd_layer& layer, int colour_channels);
+PsdPlanes planes_of_layer(PsdInput& file, const PsdLayer& layer, int colour_channels);
 
-psd_planes planes_of_merged_image(std::vector<psd_rows> channels, const psd_contents& contents);
+PsdPlanes planes_of_merged_image(std::vector<PsdRows> channels, const PsdContents& contents);
 
-class psd_pixels
+class PsdPixels
 {
 public:
-    psd_pixels(const psd_contents& contents, const CMYKConverter& inks); // which it uses for pictures in inks
+    PsdPixels(const PsdContents& contents, const CMYKConverter& inks); // which it uses for pictures in inks
 
     // 0xTTRRGGBB, valid until the next call.
-    std::span<uint32_t> Read(psd_planes& planes, int64_t row);
+    std::span<uint32_t> Read(PsdPlanes& planes, int64_t row);
 
 private:
-    const CMYKConverter* const inks_; // null: the picture is in light
-    std::vector<uint32_t> pixels_;
-    std::vector<uint8_t> values_;
+    const CMYKConverter* const m_inks; // null: the picture is in light
+    std::vector<uint32_t> m_pixels;
+    std::vector<uint8_t> m_values;
 };

@@ -7,11 +7,11 @@
 #include <vector>
 
 // The rows of one channel, in any order. A damaged one throws.
-class psd_rows
+class PsdRows
 {
 public:
     // `lengths` of the packed rows, one for each; empty: they are stored as they are.
-    psd_rows(psd_input& file, int64_t position, int64_t width, std::vector<uint16_t> lengths);
+    PsdRows(PsdInput& file, int64_t position, int64_t width, std::vector<uint16_t> lengths);
 
     void Read(int64_t row, std::span<uint8_t> values);
 
@@ -21,15 +21,15 @@ private:
     int64_t StartOf(int64_t row) const;
     std::span<const uint8_t> Bytes(int64_t position, size_t count);
 
-    psd_input* file_;
-    int64_t position_;
-    int64_t width_;
-    std::vector<int64_t> starts_; // of packed rows, and the end of the last one
-    std::vector<uint8_t> ahead_;  // a piece of the file
-    int64_t ahead_from_ = 0;
+    PsdInput* m_file;
+    int64_t m_position;
+    int64_t m_width;
+    std::vector<int64_t> m_starts; // of packed rows, and the end of the last one
+    std::vector<uint8_t> m_ahead;  // a piece of the file
+    int64_t m_ahead_from = 0;
 };
 
-psd_rows rows_of_layer_channel(psd_input& file, const psd_channel& channel, const psd_area& area);
+PsdRows rows_of_layer_channel(PsdInput& file, const PsdChannel& channel, const PsdArea& area);
 
 // Those of the merged image, colours first.
-std::vector<psd_rows> rows_of_merged_image(psd_input& file, const psd_contents& contents);
+std::vector<PsdRows> rows_of_merged_image(PsdInput& file, const PsdContents& contents);

@@ -63,7 +63,7 @@ canvas*& acquired()
     return document;
 }
 
-picture_record* make_acquired(int width, int height)
+PictureRecord* make_acquired(int width, int height)
 {
     if (!acquired()) {
         NewDocument wanted;

@@ -69,7 +69,7 @@ BrushSavePnt sample_of_event(const DocMouseEvent& event)
 }
 
 // The marks of all points show at once.
-void set_clone_point(const DocMouseEvent& event, void (*set)(const clone_click&))
+void set_clone_point(const DocMouseEvent& event, void (*set)(const CloneClick&))
 {
     set({event.picture, event.PicturePoint()});
     redraw_all_documents();

@@ -298,7 +298,7 @@ void PathDrag::End(const DocMouseEvent& event)
         show_picked_feather();
         area.RefreshLayerMarks();
     } else if (!m_transform.IsIdentity()) {
-        const busy_cursor busy;
+        const BusyCursor busy;
         constexpr PathStep steps[] = {PathStep::Moved, PathStep::Moved, PathStep::Scaled, PathStep::Rotated,
                                       PathStep::Skewed};
         if (m_kind == Kind::Mask)

@@ -27,7 +27,7 @@ struct NearestPlace {
 
 void look_along(const shape& outline, int segment, TNxPoint point, NearestPlace& nearest)
 {
-    const std::vector<curve_vertex> line = flatten_segment(outline_segment(outline, segment), flatness);
+    const std::vector<CurveVertex> line = flatten_segment(outline_segment(outline, segment), flatness);
     for (size_t i = 1; i < line.size(); ++i) {
         const TNxPoint a = line[i - 1].point, b = line[i].point;
         const double x = double(b.x) - a.x, y = double(b.y) - a.y, length = x * x + y * y;

@@ -159,7 +159,7 @@ void CMagicWandTool::MouseMove(const DocMouseEvent& event)
 void CMagicWandTool::MouseUp(const DocMouseEvent& event)
 {
     painted = false;
-    const busy_cursor busy;
+    const BusyCursor busy;
     if (DbryEditArea* const area = std::exchange(m_area, nullptr)) {
         magic_wand_select(area->GetPicture(), m_mode, m_connected);
     } else if (DbryEditArea* const limited = m_limit.Area()) {

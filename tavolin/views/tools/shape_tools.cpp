@@ -187,17 +187,17 @@ std::unique_ptr<OutlineDrag> CShapeTool::SelectAt(const DocMouseEvent& event, bo
         }
     }
     shape* target = nullptr;
-    const std::optional<point_hit> anchor = picture_find_anchor_at(document, place);
+    const std::optional<PointHit> anchor = picture_find_anchor_at(document, place);
     if (anchor && whole_shapes)
         target = anchor->layer;
-    else if (const std::optional<segment_hit> segment = find_segment_hit(document, place))
+    else if (const std::optional<SegmentHit> segment = find_segment_hit(document, place))
         target = whole_shapes ? segment->layer : segment->outline;
     else if (!anchor)
         target = find_filled_shape_at(document, place);
 
     bool drags = false;
     if (anchor && !whole_shapes) {
-        shape_point& point = anchor->outline->points[size_t(anchor->index)];
+        ShapePoint& point = anchor->outline->points[size_t(anchor->index)];
         if (!toggle && !(point.flags & point_flag::selected))
             deselect_all_points(document);
         pick_point(*anchor->outline, anchor->index, toggle);

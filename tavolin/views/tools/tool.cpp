@@ -41,7 +41,7 @@ void CTool::LayerClick(DocMouseEvent event)
         return;
     } else if (keys == (cmdKey | optionKey | shiftKey) && !handle_cursor(event, false))
         event.modifiers &= ~tool_modifiers; // as without any
-    layer_drag_options options;
+    LayerDragOptions options;
     options.copy = event.modifiers & optionKey;
     drag_layers(event.picture, event.ToEventRecord(false), options); // until the release
     event.editArea->RefreshLayerMarks();

@@ -27,11 +27,11 @@ public:
     void DrawFeedback(DbryEditArea& area);
 
     // A tool may be replaced from within its own operations; it lives until the event loop waits for the next event.
-    void FreeRetiredTools() { retired.clear(); }
+    void FreeRetiredTools() { m_retired.clear(); }
 
 private:
     ToolHolder();
-    void Retire(std::unique_ptr<CTool> tool) { retired.push_back(std::move(tool)); }
+    void Retire(std::unique_ptr<CTool> tool) { m_retired.push_back(std::move(tool)); }
 
     struct Stacked {
         std::unique_ptr<CTool> tool;
@@ -40,7 +40,7 @@ private:
 
     std::unique_ptr<CTool> current;
     std::vector<Stacked> stacked;
-    std::vector<std::unique_ptr<CTool>> retired;
+    std::vector<std::unique_ptr<CTool>> m_retired;
 };
 
 inline CTool& current_tool()

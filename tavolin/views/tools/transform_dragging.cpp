@@ -88,9 +88,9 @@ bool skew(transform_quad& quad, const TransformDrag& drag)
 }
 
 // How the grabbed corner's offset from the centre changes. Constrained, it follows the pointer in one direction only.
-axis_ratios corner_ratios(const transform_quad& quad, const TransformDrag& drag)
+AxisRatios corner_ratios(const transform_quad& quad, const TransformDrag& drag)
 {
-    axis_ratios ratios = axis_ratios_about(quad.centre, drag.start, drag.now);
+    AxisRatios ratios = axis_ratios_about(quad.centre, drag.start, drag.now);
     if (drag.constrained)
         (std::abs(ratios.x) <= std::abs(ratios.y) ? ratios.x : ratios.y) = 1;
     return ratios;

@@ -119,7 +119,7 @@ std::string stack_of(canvas& document)
     });
     for_each_shape_in(document, [&](shape& drawn) {
         told << "\npoints";
-        for (const shape_point& point : drawn.points)
+        for (const ShapePoint& point : drawn.points)
             for (const TNxPoint place : {point.anchor, point.c1, point.c2})
                 told << ' ' << place.x << ',' << place.y;
     });

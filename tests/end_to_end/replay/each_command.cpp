@@ -274,16 +274,16 @@ constexpr Scene scenes[] = {
 class GivenValue : public palette_obj
 {
 public:
-    explicit GivenValue(bool is_on) : is_on(is_on) {}
+    explicit GivenValue(bool is_on) : m_is_on(is_on) {}
     bool HasFixedValue() const override { return true; }
     bool HasShortValue() const override { return true; }
     bool HasStateValue() const override { return true; }
-    Fixed GetFixedValue() const override { return is_on ? 0x7000 : 0; }
-    int16_t GetShortValue() const override { return is_on ? 3 : 0; }
-    bool GetState() const override { return is_on; }
+    Fixed GetFixedValue() const override { return m_is_on ? 0x7000 : 0; }
+    int16_t GetShortValue() const override { return m_is_on ? 3 : 0; }
+    bool GetState() const override { return m_is_on; }
 
 private:
-    const bool is_on;
+    const bool m_is_on;
 };
 
 // Undo leaves alone which layers are chosen.
@@ -403,10 +403,10 @@ std::vector<Deed> all_deeds()
 class EachCommand
 {
 public:
-    EachCommand(std::string file, std::vector<std::string> parts) : file(std::move(file)), parts(std::move(parts))
+    EachCommand(std::string file, std::vector<std::string> parts) : m_file(std::move(file)), m_parts(std::move(parts))
     {
-        screen.SetPace(10);
-        screen.WhenWaiting([this] { return Act(); });
+        m_screen.SetPace(10);
+        m_screen.WhenWaiting([this] { return Act(); });
     }
 
 private:
@@ -416,7 +416,7 @@ private:
     bool IsWanted(const std::string& name, bool is_scene) const
     {
         const auto applies = [=](const std::string& part) { return part.starts_with('@') == is_scene; };
-        return std::ranges::none_of(parts, applies) || std::ranges::any_of(parts, [&](const std::string& part) {
+        return std::ranges::none_of(m_parts, applies) || std::ranges::any_of(m_parts, [&](const std::string& part) {
                    return applies(part) && (is_scene ? name == part.substr(1) : name.find(part) != name.npos);
                });
     }
@@ -427,44 +427,44 @@ private:
         RECT place = {};
         if (!GetWindowRect(GetForegroundWindow(), &place) || place.right - place.left > 1000)
             return;
-        screen.TypeText(L"7");
-        screen.TypeKey(VK_TAB, L"\t");
-        screen.TypeText(L"7");
+        m_screen.TypeText(L"7");
+        m_screen.TypeKey(VK_TAB, L"\t");
+        m_screen.TypeText(L"7");
         constexpr int buttons = 60, row = 22;
         const int width = place.right - place.left;
         for (int y = place.top + 3 * row; y < place.bottom - buttons; y += 2 * row)
-            screen.Drag({place.left + width * 7 / 10, y}, {place.left + width * (5 + y % 4) / 8, y}, 1);
+            m_screen.Drag({place.left + width * 7 / 10, y}, {place.left + width * (5 + y % 4) / 8, y}, 1);
     }
 
     // Dialogs are accepted, as they come or with other values.
     void GoOn()
     {
-        screen.Advance(16);
-        if (++turns <= 20)
-            return screen.MoveMouse(3 + turns % 5, 300);
-        if (deed && phase != Played && deed->item && !std::exchange(has_chosen, true)) {
-            for (int i = 0; i < deed->item; ++i)
-                screen.TypeKey(VK_DOWN);
-            turns = 0;
-            return screen.TypeKey(VK_RETURN, L"\r");
+        m_screen.Advance(16);
+        if (++m_turns <= 20)
+            return m_screen.MoveMouse(3 + m_turns % 5, 300);
+        if (m_deed && m_phase != Played && m_deed->item && !std::exchange(m_has_chosen, true)) {
+            for (int i = 0; i < m_deed->item; ++i)
+                m_screen.TypeKey(VK_DOWN);
+            m_turns = 0;
+            return m_screen.TypeKey(VK_RETURN, L"\r");
         }
-        if (deed && phase != Played && changes_values && !std::exchange(has_changed, true)) {
-            turns = 0;
+        if (m_deed && m_phase != Played && m_changes_values && !std::exchange(m_has_changed, true)) {
+            m_turns = 0;
             return ChangeValues();
         }
-        if (std::exchange(asking, GetForegroundWindow()) != asking)
-            tries = 0;
+        if (std::exchange(m_asking, GetForegroundWindow()) != m_asking)
+            m_tries = 0;
         const bool gives_up =
-            phase == Welcomes || answers > 50 || ++tries % 5 > 2; // some cannot be accepted as they are
-        if (answers > 4)            // ... others wait for a name, and say so again and again
-            screen.TypeText(L"77"); // no button has it
-        screen.TypeKey(gives_up ? VK_ESCAPE : VK_RETURN, gives_up ? L"\x1B" : L"\r");
-        if (++answers > 100) {
-            std::printf("%s | %s | !! goes on and on\n", scenes[scene].name, deed ? deed->name.c_str() : "");
+            m_phase == Welcomes || m_answers > 50 || ++m_tries % 5 > 2; // some cannot be accepted as they are
+        if (m_answers > 4)            // ... others wait for a name, and say so again and again
+            m_screen.TypeText(L"77"); // no button has it
+        m_screen.TypeKey(gives_up ? VK_ESCAPE : VK_RETURN, gives_up ? L"\x1B" : L"\r");
+        if (++m_answers > 100) {
+            std::printf("%s | %s | !! goes on and on\n", scenes[m_scene].name, m_deed ? m_deed->name.c_str() : "");
             std::fflush(stdout);
             std::_Exit(0);
         }
-        turns = 0;
+        m_turns = 0;
     }
 
     bool Act()
@@ -473,24 +473,24 @@ private:
             GoOn();
             return true;
         }
-        turns = 0;
+        m_turns = 0;
         if (is_script_playing())
             return false;
-        if (phase == Welcomes && leaves_welcome(screen, starting))
+        if (m_phase == Welcomes && leaves_welcome(m_screen, m_starting))
             return true;
-        if (phase == Welcomes) {
-            phase = Prepares;
-            deeds = all_deeds();
+        if (m_phase == Welcomes) {
+            m_phase = Prepares;
+            m_deeds = all_deeds();
             const char* const name = std::getenv("EACH_FIRST");
-            first = name ? std::ranges::find(deeds, name, &Deed::name) : deeds.end();
-        } else if (phase == Prepares) {
+            m_first = name ? std::ranges::find(m_deeds, name, &Deed::name) : m_deeds.end();
+        } else if (m_phase == Prepares) {
             between_events([this] { Prepare(); });
-            phase = Arranges;
-        } else if (phase == Arranges) {
-            between_events([this] { scenes[scene].then(*current_document(), screen); });
-            phase = Prepared;
-        } else if (phase == Prepared) {
-            screen.SavePng(file + "." + scenes[scene].name + ".png");
+            m_phase = Arranges;
+        } else if (m_phase == Arranges) {
+            between_events([this] { scenes[m_scene].then(*current_document(), m_screen); });
+            m_phase = Prepared;
+        } else if (m_phase == Prepared) {
+            m_screen.SavePng(m_file + "." + scenes[m_scene].name + ".png");
             TryAll();
         } else {
             Follow();
@@ -500,12 +500,12 @@ private:
 
     void Prepare()
     {
-        while (scene < std::size(scenes) && !IsWanted(scenes[scene].name, true))
-            ++scene;
-        if (scene == std::size(scenes))
+        while (m_scene < std::size(scenes) && !IsWanted(scenes[m_scene].name, true))
+            ++m_scene;
+        if (m_scene == std::size(scenes))
             std::_Exit(0);
         open_new_document(size_of_pictures);
-        scenes[scene].prepare(*current_document(), screen);
+        scenes[m_scene].prepare(*current_document(), m_screen);
     }
 
     // Each in a process of its own, which begins with the scene as it is.
@@ -513,26 +513,26 @@ private:
     {
         std::fflush(nullptr);
         forget_recovery_copies(); // they would all write the same ones
-        for (const Deed& wanted : deeds) {
+        for (const Deed& wanted : m_deeds) {
             if (!IsWanted(wanted.name, false) || !wanted.is_possible())
                 continue;
-            if (running == most_processes)
+            if (m_running == most_processes)
                 AwaitOne();
-            ++running;
+            ++m_running;
             const pid_t child = fork();
             if (child)
-                tried[child] = &wanted;
+                m_tried[child] = &wanted;
             if (child == 0) {
                 alarm(longest_seconds);
-                deed = &wanted;
+                m_deed = &wanted;
                 between_events([this] { Do(); });
                 return;
             }
         }
-        while (running)
+        while (m_running)
             AwaitOne();
-        ++scene;
-        phase = Prepares;
+        ++m_scene;
+        m_phase = Prepares;
     }
 
     // What ended without a word of its own is told here.
@@ -540,22 +540,22 @@ private:
     {
         int status = 0;
         const pid_t ended = wait(&status);
-        --running;
+        --m_running;
         if (WIFSIGNALED(status))
-            std::printf("%s | %s | !! ended by signal %d\n", scenes[scene].name, tried[ended]->name.c_str(),
+            std::printf("%s | %s | !! ended by signal %d\n", scenes[m_scene].name, m_tried[ended]->name.c_str(),
                         WTERMSIG(status));
         std::fflush(nullptr);
     }
 
     void Do()
     {
-        document = current_document();
-        picture_before = picture_of(*document);
-        stack_before = stack_of(*document);
-        counters_before = {document->shape_counter, document->blend_counter, document->channel_name_counter};
-        steps_before = document->history.undo.size();
-        recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
-        recorded->live = true;
+        m_document = current_document();
+        m_picture_before = picture_of(*m_document);
+        m_stack_before = stack_of(*m_document);
+        m_counters_before = {m_document->shape_counter, m_document->blend_counter, m_document->channel_name_counter};
+        m_steps_before = m_document->history.undo.size();
+        m_recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        m_recorded->live = true;
         record_script_version();
         record_start_time(); // playing a recording gives back what is the painter's
         record_start_random();
@@ -568,48 +568,48 @@ private:
         record_clone_points();
         record_start_random();
         write_held_records();
-        begin = recorded->storage->Tell();
-        if (document->frame_of) { // each has its own frames
-            const std::string own = file + ".frames" + std::to_string(getpid());
+        m_begin = m_recorded->storage->Tell();
+        if (m_document->frame_of) { // each has its own frames
+            const std::string own = m_file + ".frames" + std::to_string(getpid());
             std::filesystem::copy_file("each_command.frames", own);
-            document->frame_of->frames = FrameStack::Open(own);
+            m_document->frame_of->frames = FrameStack::Open(own);
             std::filesystem::remove(own);
         }
-        if (deed->name.ends_with("|Fade")) { // changes the newest step
-            phase = Begins;
+        if (m_deed->name.ends_with("|Fade")) { // changes the newest step
+            m_phase = Begins;
             new_tool(ToolKind::Brush);
-            screen.Drag(left, right, 8);
-        } else if (first != deeds.end()) {
-            phase = Begins;
-            first->perform(screen);
+            m_screen.Drag(left, right, 8);
+        } else if (m_first != m_deeds.end()) {
+            m_phase = Begins;
+            m_first->perform(m_screen);
         } else {
-            phase = Does;
-            deed->perform(screen);
+            m_phase = Does;
+            m_deed->perform(m_screen);
         }
     }
 
     std::string NewSteps() const
     {
         std::string names;
-        size_t count = document->history.undo.size();
-        for (const auto& step : document->history.undo)
-            if (count-- > steps_before)
+        size_t count = m_document->history.undo.size();
+        for (const auto& step : m_document->history.undo)
+            if (count-- > m_steps_before)
                 names = '[' + step_name(*step) + ']' + names;
         return names;
     }
 
     void Follow()
     {
-        if (phase == Begins) {
-            phase = Does;
-            between_events([this] { deed->perform(screen); });
-        } else if (phase == Does) {
-            if (changes_values && !has_changed)
+        if (m_phase == Begins) {
+            m_phase = Does;
+            between_events([this] { m_deed->perform(m_screen); });
+        } else if (m_phase == Does) {
+            if (m_changes_values && !m_has_changed)
                 std::_Exit(0); // as without other values
-            phase = Done;
+            m_phase = Done;
             between_events([] { new_tool(ToolKind::Brush); }); // with it ends what has just begun
-        } else if (phase == Done) {
-            phase = Played;
+        } else if (m_phase == Done) {
+            m_phase = Played;
             between_events([this] { PlayAgain(); });
         } else {
             Compare();
@@ -620,55 +620,56 @@ private:
     void PlayAgain()
     {
         write_held_records();
-        const bool has_records = recorded->storage->Tell() != begin;
-        recorded->live = false;
-        session_finish(*recorded);
-        if (current_document() != document) {
-            std::printf("%s | %s | opens another picture\n", scenes[scene].name, deed->name.c_str());
+        const bool has_records = m_recorded->storage->Tell() != m_begin;
+        m_recorded->live = false;
+        session_finish(*m_recorded);
+        if (current_document() != m_document) {
+            std::printf("%s | %s | opens another picture\n", scenes[m_scene].name, m_deed->name.c_str());
             std::fflush(nullptr);
             std::_Exit(0);
         }
-        made = NewSteps();
-        picture = picture_of(*document);
-        stack = stack_of(*document);
-        if (!has_records && made.empty() && picture == picture_before && stack == stack_before) {
-            std::printf("%s | %s |\n", scenes[scene].name, deed->name.c_str());
+        m_made = NewSteps();
+        m_picture = picture_of(*m_document);
+        m_stack = stack_of(*m_document);
+        if (!has_records && m_made.empty() && m_picture == m_picture_before && m_stack == m_stack_before) {
+            std::printf("%s | %s |\n", scenes[m_scene].name, m_deed->name.c_str());
             std::fflush(nullptr);
             std::_Exit(0);
         }
         TakeBack();
-        told = Differences(picture_before, made.empty() ? stack_of(*document) : stack_before, "after Undo");
-        if (!made.empty()) {
-            while (!document->history.redo.empty())
+        m_told = Differences(m_picture_before, m_made.empty() ? stack_of(*m_document) : m_stack_before, "after Undo");
+        if (!m_made.empty()) {
+            while (!m_document->history.redo.empty())
                 redo_last();
-            told += Differences(picture, stack, "after Redo");
+            m_told += Differences(m_picture, m_stack, "after Redo");
             TakeBack();
         }
-        std::tie(document->shape_counter, document->blend_counter, document->channel_name_counter) = counters_before;
-        others.Begin();
+        std::tie(m_document->shape_counter, m_document->blend_counter, m_document->channel_name_counter) =
+            m_counters_before;
+        m_others.Begin();
         for (int i = 0; i < 5; ++i)
-            others.Choose();
+            m_others.Choose();
         set_preserve_transparency(false);
         set_view_rotation(*get_current_edit_area(), 0);
         set_view_scale(0x10000, *get_current_edit_area());
-        state = painters_state(others.Library());
-        playback_start(session_reopen(*recorded), PlaybackMode::Script);
+        m_state = painters_state(m_others.Library());
+        playback_start(session_reopen(*m_recorded), PlaybackMode::Script);
     }
 
     void TakeBack()
     {
-        while (document->history.undo.size() > steps_before)
+        while (m_document->history.undo.size() > m_steps_before)
             undo_last(false);
     }
 
     std::string Differences(const std::string& wanted_picture, const std::string& wanted_stack, const char* when) const
     {
         std::string differences;
-        if (picture_of(*document) != wanted_picture)
+        if (picture_of(*m_document) != wanted_picture)
             differences += std::string(" !! another picture ") + when;
-        if (const std::string now = stack_of(*document); without_choice(now) != without_choice(wanted_stack)) {
+        if (const std::string now = stack_of(*m_document); without_choice(now) != without_choice(wanted_stack)) {
             differences += std::string(" !! another stack ") + when;
-            std::ofstream(FileOfDeed(), std::ios::app) << deed->name << '\n'
+            std::ofstream(FileOfDeed(), std::ios::app) << m_deed->name << '\n'
                                                        << wanted_stack << '\n'
                                                        << when << '\n'
                                                        << now << '\n';
@@ -678,51 +679,52 @@ private:
 
     std::string FileOfDeed() const
     {
-        return file + "." + scenes[scene].name + "." + std::to_string(deed - deeds.data());
+        return m_file + "." + scenes[m_scene].name + "." + std::to_string(m_deed - m_deeds.data());
     }
 
     void Compare()
     {
-        const std::string played = NewSteps(), played_stack = stack_of(*document);
-        if (played_stack != stack || picture_of(*document) != picture || !told.empty()) {
+        const std::string played = NewSteps(), played_stack = stack_of(*m_document);
+        if (played_stack != m_stack || picture_of(*m_document) != m_picture || !m_told.empty()) {
             const std::string text = FileOfDeed() + ".txt";
-            script_export_text(*session_reopen(*recorded), 0, {text.begin(), text.end()});
-            std::ofstream(text, std::ios::app) << deed->name << '\n'
-                                               << stack << "\nplayed as\n"
+            script_export_text(*session_reopen(*m_recorded), 0, {text.begin(), text.end()});
+            std::ofstream(text, std::ios::app) << m_deed->name << '\n'
+                                               << m_stack << "\nplayed as\n"
                                                << played_stack << '\n';
         }
-        if (const std::string now = painters_state(others.Library()); now != state) {
-            told += " !! changes what is in hand";
-            std::ofstream(FileOfDeed() + ".hand") << deed->name << '\n' << state << "\nbecame\n" << now << '\n';
+        if (const std::string now = painters_state(m_others.Library()); now != m_state) {
+            m_told += " !! changes what is in hand";
+            std::ofstream(FileOfDeed() + ".hand") << m_deed->name << '\n' << m_state << "\nbecame\n" << now << '\n';
         }
-        std::printf("%s | %s | %s%s%s%s%s%s\n", scenes[scene].name, deed->name.c_str(), made.c_str(),
-                    played == made ? "" : " !! played as ", played == made ? "" : played.c_str(),
-                    picture_of(*document) == picture ? "" : " !! another picture",
-                    played_stack == stack ? "" : " !! another stack", told.c_str());
+        std::printf("%s | %s | %s%s%s%s%s%s\n", scenes[m_scene].name, m_deed->name.c_str(), m_made.c_str(),
+                    played == m_made ? "" : " !! played as ", played == m_made ? "" : played.c_str(),
+                    picture_of(*m_document) == m_picture ? "" : " !! another picture",
+                    played_stack == m_stack ? "" : " !! another stack", m_told.c_str());
         std::fflush(nullptr);
     }
 
     static constexpr int most_processes = 1, longest_seconds = 120;
-    const std::string file;
-    const std::vector<std::string> parts;
-    MemoryScreen screen = MemoryScreen(1280, 800);
-    Chance chance = Chance(1);
-    RandomSteps others = RandomSteps(chance, screen, {.has_own = false}); // what is chosen before a recording plays
-    std::vector<Deed> deeds;
-    std::vector<Deed>::const_iterator first = deeds.end();
-    const Deed* deed = nullptr;
-    canvas* document = nullptr;
-    std::unique_ptr<ScriptSession> recorded;
-    std::map<pid_t, const Deed*> tried;
-    std::string made, picture, stack, state, picture_before, stack_before, told;
-    std::tuple<int16_t, int16_t, int16_t> counters_before;
-    size_t scene = 0, steps_before = 0;
-    ScriptPosition begin = {};
-    Phase phase = Welcomes;
-    HWND asking = nullptr;
-    int turns = 0, answers = 0, tries = 0, starting = 0, running = 0;
-    const bool changes_values = std::getenv("EACH_CHANGES_VALUES");
-    bool has_changed = false, has_chosen = false;
+    const std::string m_file;
+    const std::vector<std::string> m_parts;
+    MemoryScreen m_screen = MemoryScreen(1280, 800);
+    Chance m_chance = Chance(1);
+    RandomSteps m_others =
+        RandomSteps(m_chance, m_screen, {.has_own = false}); // what is chosen before a recording plays
+    std::vector<Deed> m_deeds;
+    std::vector<Deed>::const_iterator m_first = m_deeds.end();
+    const Deed* m_deed = nullptr;
+    canvas* m_document = nullptr;
+    std::unique_ptr<ScriptSession> m_recorded;
+    std::map<pid_t, const Deed*> m_tried;
+    std::string m_made, m_picture, m_stack, m_state, m_picture_before, m_stack_before, m_told;
+    std::tuple<int16_t, int16_t, int16_t> m_counters_before;
+    size_t m_scene = 0, m_steps_before = 0;
+    ScriptPosition m_begin = {};
+    Phase m_phase = Welcomes;
+    HWND m_asking = nullptr;
+    int m_turns = 0, m_answers = 0, m_tries = 0, m_starting = 0, m_running = 0;
+    const bool m_changes_values = std::getenv("EACH_CHANGES_VALUES");
+    bool m_has_changed = false, m_has_chosen = false;
 };
 
 } // namespace

@@ -46,9 +46,9 @@ void make_gradient(Chance& chance)
     ResourceLibrary::Find(LibraryKind::Gradients)->Write(own::gradient, write_gradation(made));
 }
 
-owned_cruiser<layer> make_tile(Chance& chance, int height, int width)
+OwnedCruiser<layer> make_tile(Chance& chance, int height, int width)
 {
-    owned_cruiser<layer> tile(new_layer(height, width, 0));
+    OwnedCruiser<layer> tile(new_layer(height, width, 0));
     tile->bounds = tile->Whole();
     tile->masking_on = true;
     std::vector<uint32_t> row(size_t(width), 0);
@@ -62,7 +62,7 @@ owned_cruiser<layer> make_tile(Chance& chance, int height, int width)
 
 void make_pattern(Chance& chance)
 {
-    const owned_cruiser<layer> tile = make_tile(chance, 20 + chance.Below(50), 20 + chance.Below(50));
+    const OwnedCruiser<layer> tile = make_tile(chance, 20 + chance.Below(50), 20 + chance.Below(50));
     set_wrap_shift(*tile, WrapKind::ShiftedRows, 0x5000);
     save_library_item(*material_libraries(MaterialKind::Patterns).user, *tile, own::pattern);
     if (get_current_pattern_name() == own::pattern)

@@ -74,7 +74,7 @@ void choose_tools(Chance& chance)
     look.fill_opacity = uint16_t(chance.Below(0x10000));
     give_look(default_shape(), look, ~only(ShapeAttribute::Name));
 
-    text_style letters = style_of_new_texts();
+    LetterStyle letters = style_of_new_texts();
     letters.tracking = float(chance.Below(100)) / 50;
     set_style_of_new_texts(letters.font, letters);
 }

@@ -47,20 +47,22 @@ class AnyValue : public palette_obj
 {
 public:
     explicit AnyValue(std::mt19937& random)
-        : fixed(Fixed(random() % (random() % 2 ? 0x18000 : 0x400000))), choice(int16_t(random() % 9)), on(random() % 2)
+        : m_fixed(Fixed(random() % (random() % 2 ? 0x18000 : 0x400000))),
+          m_choice(int16_t(random() % 9)),
+          m_on(random() % 2)
     {
     }
     bool HasFixedValue() const override { return true; }
     bool HasShortValue() const override { return true; }
     bool HasStateValue() const override { return true; }
-    Fixed GetFixedValue() const override { return fixed; }
-    int16_t GetShortValue() const override { return choice; }
-    bool GetState() const override { return on; }
+    Fixed GetFixedValue() const override { return m_fixed; }
+    int16_t GetShortValue() const override { return m_choice; }
+    bool GetState() const override { return m_on; }
 
 private:
-    const Fixed fixed;
-    const int16_t choice;
-    const bool on;
+    const Fixed m_fixed;
+    const int16_t m_choice;
+    const bool m_on;
 };
 
 } // namespace
@@ -123,15 +125,15 @@ void RandomSteps::Choose()
         break;
     }
     case 5: {
-        const std::vector<library_item_place> items = list_material_items(MaterialKind::Patterns);
-        const library_item_place& item = any_of(items, m_chance.Below(1000));
+        const std::vector<LibraryItemPlace> items = list_material_items(MaterialKind::Patterns);
+        const LibraryItemPlace& item = any_of(items, m_chance.Below(1000));
         Say("pattern " + item.name);
         select_pattern_entry(item);
         break;
     }
     case 6: {
-        const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
-        const library_item_place item = any_of(items, m_chance.Below(1000));
+        const std::vector<LibraryItemPlace> items = list_material_items(MaterialKind::Nozzles);
+        const LibraryItemPlace item = any_of(items, m_chance.Below(1000));
         Say("nozzle " + item.name);
         select_nozzle_entry(item);
         break;
@@ -175,7 +177,7 @@ POINT RandomSteps::OnPoint(canvas& document) // of a shape
     std::vector<TNxPoint> places;
     for_each_shape_in(document, [&](shape& drawn) {
         for_each_outline(drawn, [&](const shape& outline) {
-            for (const shape_point& point : outline.points)
+            for (const ShapePoint& point : outline.points)
                 for (const TNxPoint place : {point.anchor, point.anchor, point.c1, point.c2})
                     places.push_back(place);
         });

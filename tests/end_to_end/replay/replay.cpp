@@ -54,62 +54,63 @@ class Replay
 {
 public:
     Replay(bool records, uint32_t seed, int steps, std::string file)
-        : records(records),
-          has_own(seed != 0),
-          chance(seed),
-          file(std::move(file)),
-          screen(1280, 800),
-          steps(chance, screen, {.commands = commands, .shapes = shapes, .longer = longer, .has_own = has_own}),
-          others(chance, this->steps)
+        : m_records(records),
+          m_has_own(seed != 0),
+          m_chance(seed),
+          m_file(std::move(file)),
+          m_screen(1280, 800),
+          m_steps(m_chance, m_screen,
+                  {.commands = m_commands, .shapes = m_shapes, .longer = m_longer, .has_own = m_has_own}),
+          m_others(m_chance, this->m_steps)
     {
-        this->steps.SetLeft(steps);
-        screen.SetPace(10);
-        screen.WhenWaiting([this] { return Act(); });
+        this->m_steps.SetLeft(steps);
+        m_screen.SetPace(10);
+        m_screen.WhenWaiting([this] { return Act(); });
     }
 
 private:
     // Dialogs are accepted as they come, or given up.
     void GoOn()
     {
-        screen.Advance(16);
-        if (++turns <= (phase == 0 || commands ? 20 : 200))
-            return screen.MoveMouse(3 + turns % 5, 300);
-        if (phase != 0 && !commands)
-            std::fprintf(stderr, "!! waits after %s\n", steps.Last().c_str());
-        screen.SavePng("waits.png");
-        const bool gives_up = phase == 0 || (gives_dialogs_up && phase == 1 && ++given_up <= most_tries) ||
-                              ++returns % 16 == 0; // an open menu takes no Return
-        if (phase == 2 && ++answers % 2 == 0)      // whether to replace what a recorded "close" has saved before
-            screen.TypeKey('Y', L"y");
+        m_screen.Advance(16);
+        if (++m_turns <= (m_phase == 0 || m_commands ? 20 : 200))
+            return m_screen.MoveMouse(3 + m_turns % 5, 300);
+        if (m_phase != 0 && !m_commands)
+            std::fprintf(stderr, "!! waits after %s\n", m_steps.Last().c_str());
+        m_screen.SavePng("waits.png");
+        const bool gives_up = m_phase == 0 || (m_gives_dialogs_up && m_phase == 1 && ++m_given_up <= most_tries) ||
+                              ++m_returns % 16 == 0; // an open menu takes no Return
+        if (m_phase == 2 && ++m_answers % 2 == 0)    // whether to replace what a recorded "close" has saved before
+            m_screen.TypeKey('Y', L"y");
         else
-            screen.TypeKey(gives_up ? VK_ESCAPE : VK_RETURN, gives_up ? L"\x1B" : L"\r");
-        turns = 0;
+            m_screen.TypeKey(gives_up ? VK_ESCAPE : VK_RETURN, gives_up ? L"\x1B" : L"\r");
+        m_turns = 0;
     }
 
     bool Act()
     {
-        if (phase == 2 && !records && played.empty() && !is_script_playing()) { // before wet paint flows on
-            played = picture_of(*current_document());
-            played_stack = stack_of(*current_document());
+        if (m_phase == 2 && !m_records && m_played.empty() && !is_script_playing()) { // before wet paint flows on
+            m_played = picture_of(*current_document());
+            m_played_stack = stack_of(*current_document());
         }
         if (!loop_is_waiting()) {
             GoOn();
             return true;
         }
-        turns = given_up = 0;
+        m_turns = m_given_up = 0;
         if (is_script_playing())
             return false;
-        if (phase == 0 && leaves_welcome(screen, starting))
+        if (m_phase == 0 && leaves_welcome(m_screen, m_starting))
             return true;
-        if (phase == 0) {
-            ++phase;
+        if (m_phase == 0) {
+            ++m_phase;
             between_events([this] { Begin(); });
-        } else if (phase == 1 && steps.Left() > 0 && current_document()) {
+        } else if (m_phase == 1 && m_steps.Left() > 0 && current_document()) {
             TellNewSteps();
-            between_events([this] { pictures&& chance.Below(4) == 0 ? others.Step() : steps.Next(); });
-        } else if (phase == 1) {
-            between_events([this] { records ? Finish() : Play(); });
-            ++phase;
+            between_events([this] { m_pictures&& m_chance.Below(4) == 0 ? m_others.Step() : m_steps.Next(); });
+        } else if (m_phase == 1) {
+            between_events([this] { m_records ? Finish() : Play(); });
+            ++m_phase;
         } else {
             between_events([this] { End(); });
             std::_Exit(0); // nobody asks what to save
@@ -122,9 +123,9 @@ private:
     {
         UndoHistory& history = current_document()->history;
         const base_undo_stack_entry* const newest = history.LastUndoEntry();
-        if (newest && newest != told_step)
-            std::fprintf(stderr, "   %s: step %s\n", steps.Last().c_str(), step_name(*newest).c_str());
-        told_step = newest;
+        if (newest && newest != m_told_step)
+            std::fprintf(stderr, "   %s: step %s\n", m_steps.Last().c_str(), step_name(*newest).c_str());
+        m_told_step = newest;
     }
 
     void OpenPicture()
@@ -132,8 +133,9 @@ private:
         NewDocument wanted;
         wanted.width = 500;
         wanted.height = 400;
-        if (movie)
-            new_movie(4, wanted, file + (records ? ".recorded" : ".played") + std::to_string(++opened) + ".frames");
+        if (m_movie)
+            new_movie(4, wanted,
+                      m_file + (m_records ? ".recorded" : ".played") + std::to_string(++m_opened) + ".frames");
         else
             open_new_document(wanted);
     }
@@ -141,39 +143,39 @@ private:
     void Begin()
     {
         OpenPicture();
-        steps.Begin();
-        if (commands && has_own) { // each hand has its own pace
+        m_steps.Begin();
+        if (m_commands && m_has_own) { // each hand has its own pace
             BrushTrackingSettings hand = brush_tracking_get();
-            hand.velocity_scale = 0x4000 + chance.Below(0x10000);
-            hand.velocity_power = 0x4000 + chance.Below(0x18000);
+            hand.velocity_scale = 0x4000 + m_chance.Below(0x10000);
+            hand.velocity_power = 0x4000 + m_chance.Below(0x18000);
             brush_tracking_apply(hand);
         }
-        if (has_own)
-            make_own_materials(chance);
-        if (records || has_own)
+        if (m_has_own)
+            make_own_materials(m_chance);
+        if (m_records || m_has_own)
             for (int i = 0; i < 5; ++i) // what is in hand is no default
-                steps.Choose();
-        if (records && pictures)
-            others.Open(file + ".placed.rif");
-        if (records && has_preferences)
-            choose_own_preferences(chance, *current_document());
-        if (records) {
+                m_steps.Choose();
+        if (m_records && m_pictures)
+            m_others.Open(m_file + ".placed.rif");
+        if (m_records && m_has_preferences)
+            choose_own_preferences(m_chance, *current_document());
+        if (m_records) {
             write_held_records();
-            recording = record_script_start(true);
-            if (!recording)
+            m_recording = record_script_start(true);
+            if (!m_recording)
                 std::fprintf(stderr, "!! no recording\n");
-        } else if (!works_before) {
-            steps.SetLeft(0);
+        } else if (!m_works_before) {
+            m_steps.SetLeft(0);
         }
     }
 
     void Finish()
     {
-        given_up = most_tries;     // a transform that has begun is kept
+        m_given_up = most_tries;   // a transform that has begun is kept
         new_tool(ToolKind::Brush); // ends what has just begun
-        if (pictures) {
-            others.ComeBack();
-            std::remove((file + ".placed.rif").c_str());
+        if (m_pictures) {
+            m_others.ComeBack();
+            std::remove((m_file + ".placed.rif").c_str());
         }
         if (find_command("MenuLayers|Dry_Watercolor_Layer")->State().enabled) // or it flows on after the script
             ExecuteCommandByKey("MenuLayers|Dry_Watercolor_Layer");
@@ -182,22 +184,22 @@ private:
     void Play()
     {
         const canvas* const worked_on = current_document(); // and stays open
-        for (int tries = 0; works_before && current_document() == worked_on && tries < 3; ++tries)
+        for (int tries = 0; m_works_before && current_document() == worked_on && tries < 3; ++tries)
             OpenPicture(); // a transform that is asked about may keep its picture in front
-        if (works_before && chance.Below(3) == 0) {
-            steps.Say("tries an underpainting");
+        if (m_works_before && m_chance.Below(3) == 0) {
+            m_steps.Say("tries an underpainting");
             get_underpainting().values.brightness = 20;
             get_underpainting().Refresh();
         }
-        if (has_preferences) {
-            choose_own_preferences(chance, *current_document());
-            theme::set_scale(1 + chance.Below(5) / 2.0); // as on a fine screen
+        if (m_has_preferences) {
+            choose_own_preferences(m_chance, *current_document());
+            theme::set_scale(1 + m_chance.Below(5) / 2.0); // as on a fine screen
         }
-        untouched.Keep();
-        before = painters_state(steps.Library());
-        std::ifstream in(file + ".script", std::ios::binary);
+        m_untouched.Keep();
+        m_before = painters_state(m_steps.Library());
+        std::ifstream in(m_file + ".script", std::ios::binary);
         ScriptBytes bytes{std::istreambuf_iterator<char>(in), {}};
-        steps.Say("playing");
+        m_steps.Say("playing");
         if (!playback_start(read_script_bytes(std::move(bytes)), PlaybackMode::Script))
             std::fprintf(stderr, "!! does not begin\n");
     }
@@ -205,15 +207,15 @@ private:
     void Keep()
     {
         write_held_records();
-        session_finish(*recording);
-        const ScriptBytes bytes = all_bytes_of(*open_script(recording->storage->Stored()));
-        std::ofstream(file + ".script", std::ios::binary)
+        session_finish(*m_recording);
+        const ScriptBytes bytes = all_bytes_of(*open_script(m_recording->storage->Stored()));
+        std::ofstream(m_file + ".script", std::ios::binary)
             .write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
-        script_export_text(*open_script(recording->storage->Stored()), 0, {file.begin(), file.end()});
-        std::ofstream(file + ".pixels", std::ios::binary) << picture_of(*current_document());
-        std::ofstream(file + ".stack") << stack_of(*current_document());
-        recording.reset();
-        screen.SavePng(file + ".recorded.png");
+        script_export_text(*open_script(m_recording->storage->Stored()), 0, {m_file.begin(), m_file.end()});
+        std::ofstream(m_file + ".pixels", std::ios::binary) << picture_of(*current_document());
+        std::ofstream(m_file + ".stack") << stack_of(*current_document());
+        m_recording.reset();
+        m_screen.SavePng(m_file + ".recorded.png");
     }
 
     static std::string Read(const std::string& path)
@@ -224,41 +226,41 @@ private:
 
     void End()
     {
-        if (records)
+        if (m_records)
             return Keep();
-        const std::string painted = Read(file + ".pixels");
+        const std::string painted = Read(m_file + ".pixels");
         size_t differences = 0;
-        for (size_t i = 0; i < std::min(played.size(), painted.size()); i += 4)
-            differences += played.compare(i, 3, painted, i, 3) != 0;
-        std::fprintf(stderr, "%s: %zu pixels differ of %zu\n", file.c_str(), differences, painted.size() / 4);
-        untouched.Tell();
-        if (const std::string made = Read(file + ".stack"); made != played_stack)
-            std::fprintf(stderr, "!! stack\n%s\nplayed as\n%s\n", made.c_str(), played_stack.c_str());
-        if (const std::string after = painters_state(steps.Library()); after != before)
-            std::fprintf(stderr, "!! state\n%s\nbecame\n%s\n", before.c_str(), after.c_str());
-        std::ofstream(file + ".played", std::ios::binary) << played;
-        screen.SavePng(file + ".played.png");
+        for (size_t i = 0; i < std::min(m_played.size(), painted.size()); i += 4)
+            differences += m_played.compare(i, 3, painted, i, 3) != 0;
+        std::fprintf(stderr, "%s: %zu pixels differ of %zu\n", m_file.c_str(), differences, painted.size() / 4);
+        m_untouched.Tell();
+        if (const std::string made = Read(m_file + ".stack"); made != m_played_stack)
+            std::fprintf(stderr, "!! stack\n%s\nplayed as\n%s\n", made.c_str(), m_played_stack.c_str());
+        if (const std::string after = painters_state(m_steps.Library()); after != m_before)
+            std::fprintf(stderr, "!! state\n%s\nbecame\n%s\n", m_before.c_str(), after.c_str());
+        std::ofstream(m_file + ".played", std::ios::binary) << m_played;
+        m_screen.SavePng(m_file + ".played.png");
     }
 
     static constexpr int most_tries = 3; // some dialogs have no way but Return
-    const bool records, has_own;
-    const bool shapes = std::getenv("REPLAY_SHAPES");
-    const bool pictures = records && std::getenv("REPLAY_PICTURES");
-    const bool longer = std::getenv("REPLAY_LONGER"), movie = std::getenv("REPLAY_MOVIE");
-    const bool commands = shapes || std::getenv("REPLAY_COMMANDS");
-    const bool gives_dialogs_up = records && std::getenv("REPLAY_ESCAPE");
-    const bool works_before = !records && commands && has_own;
-    const bool has_preferences = std::getenv("REPLAY_PREFERENCES");
-    Chance chance;
-    const std::string file;
-    MemoryScreen screen;
-    RandomSteps steps;
-    OtherPictures others;
-    UntouchedPictures untouched;
-    std::unique_ptr<ScriptSession> recording;
-    std::string before, played, played_stack;
-    const base_undo_stack_entry* told_step = nullptr;
-    int opened = 0, phase = 0, turns = 0, answers = 0, returns = 0, given_up = 0, starting = 0;
+    const bool m_records, m_has_own;
+    const bool m_shapes = std::getenv("REPLAY_SHAPES");
+    const bool m_pictures = m_records && std::getenv("REPLAY_PICTURES");
+    const bool m_longer = std::getenv("REPLAY_LONGER"), m_movie = std::getenv("REPLAY_MOVIE");
+    const bool m_commands = m_shapes || std::getenv("REPLAY_COMMANDS");
+    const bool m_gives_dialogs_up = m_records && std::getenv("REPLAY_ESCAPE");
+    const bool m_works_before = !m_records && m_commands && m_has_own;
+    const bool m_has_preferences = std::getenv("REPLAY_PREFERENCES");
+    Chance m_chance;
+    const std::string m_file;
+    MemoryScreen m_screen;
+    RandomSteps m_steps;
+    OtherPictures m_others;
+    UntouchedPictures m_untouched;
+    std::unique_ptr<ScriptSession> m_recording;
+    std::string m_before, m_played, m_played_stack;
+    const base_undo_stack_entry* m_told_step = nullptr;
+    int m_opened = 0, m_phase = 0, m_turns = 0, m_answers = 0, m_returns = 0, m_given_up = 0, m_starting = 0;
 };
 
 } // namespace

@@ -11,17 +11,17 @@ public:
     explicit OffscreenPort(int16_t width = 40, int16_t height = 30, int16_t depth = 32)
     {
         const Rect bounds = {0, 0, height, width};
-        NewGWorld(&world, depth, &bounds, nullptr, nullptr, 0);
-        MacSetPort(world);
+        NewGWorld(&m_world, depth, &bounds, nullptr, nullptr, 0);
+        MacSetPort(m_world);
     }
     ~OffscreenPort()
     {
         MacSetPort(nullptr);
-        DisposeGWorld(world);
+        DisposeGWorld(m_world);
     }
 
-    GrafPort& Port() { return *world; }
-    PixMap& Map() { return **world->portPixMap; }
+    GrafPort& Port() { return *m_world; }
+    PixMap& Map() { return **m_world->portPixMap; }
     uint32_t& Pixel(int h, int v)
     {
         return reinterpret_cast<uint32_t*>(Map().baseAddr +
@@ -35,5 +35,5 @@ public:
     }
 
 private:
-    GWorldPtr world = nullptr;
+    GWorldPtr m_world = nullptr;
 };

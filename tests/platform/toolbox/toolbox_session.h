@@ -43,7 +43,7 @@ public:
 
     ~ToolboxSession()
     {
-        for (const int16_t id : menus)
+        for (const int16_t id : m_menus)
             DisposeMenu(GetMenuHandle(id));
         Qmw_ExitSession();
         DestroyWindow(session.main_window);
@@ -61,7 +61,7 @@ public:
         const MenuHandle menu = NewMenuUnicode(id, title);
         MacAppendMenu(menu, reinterpret_cast<ConstPascal>(pascal_items));
         MacInsertMenu(menu, 0);
-        menus.push_back(id);
+        m_menus.push_back(id);
         return menu;
     }
 
@@ -125,5 +125,5 @@ private:
         return Qmw_EventMouse(window, message, w, l);
     }
 
-    std::vector<int16_t> menus;
+    std::vector<int16_t> m_menus;
 };

@@ -35,7 +35,7 @@ struct SourceImage : DocumentOnScreen {
 
 TEST_F(SourceImage, LiesHiddenInTheMiddleAsLargeAsFits)
 {
-    const owned_cruiser<canvas> source{new_document(document->height, document->width * 2, L"", photo, false)};
+    const OwnedCruiser<canvas> source{new_document(document->height, document->width * 2, L"", photo, false)};
     add_source_image_layer(*document, *source);
     ASSERT_EQ(list_count(&document->members), 1);
     const uint32_t flags = static_cast<cruiser*>(document->members.next)->flags;
@@ -54,7 +54,7 @@ TEST_F(SourceImage, LiesHiddenInTheMiddleAsLargeAsFits)
 
 TEST_F(SourceImage, IsClearWhereThePictureIs)
 {
-    const owned_cruiser<canvas> source{new_document(document->height, document->width, L"", photo, false)};
+    const OwnedCruiser<canvas> source{new_document(document->height, document->width, L"", photo, false)};
     layer* const leaf = new_layer_for_rect(source.get(), {0, 0, document->height, 20}, 0x00FF00);
     leaf->opacity = 0xFFFF;
     put_layer(*leaf, top_of(*source));
@@ -68,7 +68,7 @@ TEST_F(SourceImage, IsClearWhereThePictureIs)
 
 TEST_F(SourceImage, IsClonedAsItWasPaintedOn)
 {
-    const owned_cruiser<canvas> source{new_document(document->height, document->width, L"", photo, false)};
+    const OwnedCruiser<canvas> source{new_document(document->height, document->width, L"", photo, false)};
     add_source_image_layer(*document, *source);
     auto* const look = static_cast<layer*>(document->members.next);
     set_current_layer(document, look);
@@ -82,8 +82,8 @@ TEST_F(SourceImage, IsClonedAsItWasPaintedOn)
 
 TEST_F(SourceImage, LeavesBrushesWhatThePainterChoseInstead)
 {
-    const owned_cruiser<canvas> source{new_document(document->height, document->width, L"", photo, false)};
-    const owned_cruiser<canvas> other{new_document(document->height, document->width, L"", 0xFF0000, false)};
+    const OwnedCruiser<canvas> source{new_document(document->height, document->width, L"", photo, false)};
+    const OwnedCruiser<canvas> other{new_document(document->height, document->width, L"", 0xFF0000, false)};
     add_source_image_layer(*document, *source);
     document->BuildCloneDocument();
     choose_clone_source(*other);
@@ -105,8 +105,8 @@ TEST_F(SourceImage, LeavesBrushesWhatThePainterChoseInstead)
 
 TEST_F(SourceImage, IsReplacedByTheNextAndGoesWithUndo)
 {
-    const owned_cruiser<canvas> first{new_document(document->height, document->width, L"", 0xFF0000, false)};
-    const owned_cruiser<canvas> second{new_document(document->height, document->width, L"", photo, false)};
+    const OwnedCruiser<canvas> first{new_document(document->height, document->width, L"", 0xFF0000, false)};
+    const OwnedCruiser<canvas> second{new_document(document->height, document->width, L"", photo, false)};
     add_source_image_layer(*document, *first);
     add_source_image_layer(*document, *second);
     EXPECT_EQ(list_count(&document->members), 1);

@@ -18,7 +18,7 @@ struct ExportDialogs : DocumentTest, ShippedDialogs {
 
 TEST_F(ExportDialogs, ChooseHowAGifIsWritten)
 {
-    gif_export_options options;
+    GifExportOptions options;
     options.transparent = true; // nothing is selected
     Answer({10, 13, 14, 18, 21}, VK_RETURN);
     ASSERT_TRUE(gif_options_dialog(*document, options));
@@ -35,7 +35,7 @@ TEST_F(ExportDialogs, ChooseHowAGifIsWritten)
 
 TEST_F(ExportDialogs, WaitForTheTimeOfFrames)
 {
-    gif_export_options options;
+    GifExportOptions options;
     options.loop_count = 4;
     screen.TypeKey(VK_BACK);
     screen.TypeKey(VK_RETURN);
@@ -49,7 +49,7 @@ TEST_F(ExportDialogs, WaitForTheTimeOfFrames)
 
 TEST_F(ExportDialogs, ChooseHowAJpegIsWritten)
 {
-    jpeg_settings settings;
+    JpegSettings settings;
     Answer({4, 9}, VK_RETURN);
     ASSERT_TRUE(jpeg_options_dialog(*document, settings));
     EXPECT_NEAR(settings.quality, 0.8f, 0.0001f);

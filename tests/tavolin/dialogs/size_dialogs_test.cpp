@@ -26,7 +26,7 @@ TEST_F(SizeDialogs, TakeNothingThatIsNoSize)
     Drafton::SketchbookSQLiteIO book;
     book.Params() = {600, 400, 0, 100, 0};
     for (const wchar_t* const text : {L"1,200", L"", L"99999999", L"wide"}) {
-        canvas_margins margins;
+        CanvasMargins margins;
         TypeSize(text);
         screen.TypeKey(VK_RETURN);
         TypeSize(L"110");

@@ -38,9 +38,9 @@ struct ShownPixels : DocumentView {
     void PictureResized() override {}
 
     // Shows the picture with its corner in that of the window.
-    void Show(Fixed zoom, const view_matrix& matrix = {})
+    void Show(Fixed zoom, const ViewMatrix& matrix = {})
     {
-        document_view_state& state = document.view_state;
+        DocumentViewState& state = document.view_state;
         state.content_rect = {0, 0, height, width};
         state.zoom = zoom;
         set_view_mapping(state.mapping, {0, 0}, {0, 0}, zoom, matrix);

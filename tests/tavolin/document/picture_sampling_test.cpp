@@ -63,7 +63,7 @@ TEST_F(PictureSampling, NeighboursOfAShiftedPatternsLastRowLieInTheNextRepeat)
     pattern->wrap_on = true;
     pattern->wrap_kind = WrapKind::ShiftedRows;
     pattern->wrap_shift = 30;
-    const pixel_quad quad = gather_quad_fixed(*pattern, kPixelDatabase, (10 << 16) + centre, (49 << 16) + centre);
+    const PixelQuad quad = gather_quad_fixed(*pattern, kPixelDatabase, (10 << 16) + centre, (49 << 16) + centre);
     EXPECT_EQ(quad.row0[0], number(10, 49));
     EXPECT_EQ(quad.row1[0], number(80, 0));
     EXPECT_EQ(quad.row1[1], number(81, 0));
@@ -137,10 +137,10 @@ TEST_F(PictureSampling, DryPaintReadsAsClearWhite)
 
 TEST(CubicWeights, KeepAConstantPictureConstant)
 {
-    for (const fixed_cubic_weight& weight : cubic_weights_fixed())
+    for (const FixedCubicWeight& weight : cubic_weights_fixed())
         EXPECT_EQ(weight[0] + weight[1] + weight[2] + weight[3], 8192);
-    EXPECT_EQ(cubic_weights_fixed()[32], (fixed_cubic_weight{-279, 7560, 1080, -169}));
-    EXPECT_EQ(cubic_weights()[1024], (cubic_weight{-0.0546875f, 0.8203125f, 0.2734375f, -0.0390625f}));
+    EXPECT_EQ(cubic_weights_fixed()[32], (FixedCubicWeight{-279, 7560, 1080, -169}));
+    EXPECT_EQ(cubic_weights()[1024], (CubicWeight{-0.0546875f, 0.8203125f, 0.2734375f, -0.0390625f}));
 }
 
 struct CompositedPixels : DocumentTest {

@@ -201,7 +201,7 @@ TEST_F(ReducedViews, ShowTheSamePaintAlikeWhereverItsLayerBegins)
     for (const double scale : {0.9, 0.75, 0.5, 0.41, 0.33, 0.25, 0.125})
         for (const double angle : {0.0, 0.3}) {
             const auto turn = [angle](double (*of)(double)) { return Fixed(of(angle) * 0x10000); };
-            const view_matrix matrix = {turn(std::cos), turn(std::sin), -turn(std::sin), turn(std::cos)};
+            const ViewMatrix matrix = {turn(std::cos), turn(std::sin), -turn(std::sin), turn(std::cos)};
             shown.Show(Fixed(scale * 0x10000), matrix);
             const std::vector<uint32_t> pixels = shown.pixels;
             for (layer* const each : {object, copy})

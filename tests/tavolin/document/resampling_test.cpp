@@ -15,7 +15,7 @@ namespace
 
 using Rows = std::vector<std::vector<uint32_t>>;
 
-Rows resampled(const Rows& source, int height, int width, resample_job job = {})
+Rows resampled(const Rows& source, int height, int width, ResampleJob job = {})
 {
     job.source_height = int(source.size());
     job.source_width = int(source[0].size());
@@ -50,7 +50,7 @@ TEST(Resampling, AConstantPictureStaysConstant)
         for (const bool cubic : {false, true})
             for (const Point size : {Point{7, 9}, Point{20, 31}, Point{13, 40}, Point{1, 1}}) {
                 const Rows source(13, std::vector<uint32_t>(17, grey(level)));
-                resample_job job;
+                ResampleJob job;
                 job.cubic = cubic;
                 const bool shrinks = size.v < 13 && size.h <= 17;
                 for (const auto& row : resampled(source, size.v, size.h, job))
@@ -62,7 +62,7 @@ TEST(Resampling, AConstantPictureStaysConstant)
 TEST(Resampling, OpaquePaintStaysOpaqueHoweverFarItIsReduced)
 {
     constexpr uint32_t paint = 0x00C08040;
-    resample_job job;
+    ResampleJob job;
     job.format = RowFormat::Paint;
     for (const int side : {2, 17, 50, 163, 400})
         EXPECT_EQ(resampled(Rows(size_t(side), std::vector<uint32_t>(size_t(side), paint)), 1, 1, job), (Rows{{paint}}))
@@ -81,7 +81,7 @@ TEST(Resampling, EveryFormatInterpolatesHalfway)
                           Case{RowFormat::Integers, uint32_t(-1000), 3001, 1000},
                           Case{RowFormat::Floats, std::bit_cast<uint32_t>(1.f), std::bit_cast<uint32_t>(2.f),
                                std::bit_cast<uint32_t>(1.5f)}}) {
-        resample_job job;
+        ResampleJob job;
         job.format = c.format;
         const Rows result = resampled({{c.first}, {c.last}}, 3, 1, job);
         EXPECT_EQ(result[0][0], c.first);
@@ -92,7 +92,7 @@ TEST(Resampling, EveryFormatInterpolatesHalfway)
 
 TEST(Resampling, CubicEdgesOvershootWithinTheChannel)
 {
-    resample_job job;
+    ResampleJob job;
     job.cubic = true;
     const Rows edge = {{grey(0), grey(0), grey(255), grey(255)}};
     const Rows enlarged = resampled(edge, 1, 16, job);
@@ -108,7 +108,7 @@ TEST(Resampling, ReductionsOfAnyStrengthKeepTheMean)
 
 TEST(Resampling, EndsWhenTheWriterHasEnough)
 {
-    resample_job job;
+    ResampleJob job;
     job.source_height = job.source_width = job.width = 4;
     job.height = 8;
     int written = 0;

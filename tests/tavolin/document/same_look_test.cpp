@@ -141,7 +141,7 @@ TEST_F(SameLook, InTheWindowAndInFiles)
 TEST_F(SameLook, InAViewThatIsTurnedToItsSide)
 {
     ShownPixels view(*document);
-    document_view_state& state = document->view_state;
+    DocumentViewState& state = document->view_state;
     state.content_rect = {0, 0, ShownPixels::height, ShownPixels::width};
     state.zoom = 0x10000;
     set_view_mapping(state.mapping, {0, 0}, {300 << 16, 0}, state.zoom, {0, -0x10000, 0x10000, 0});
@@ -203,7 +203,7 @@ TEST_F(SameLook, OfDrawingsEndsWithThePicture)
     put_layer(*drawn, top_of(*document));
     ShownPixels view(*document);
     for (const Fixed zoom : {0x8000, 0x10000})
-        for (const view_matrix& turned : {view_matrix{}, view_matrix{0xF490, 0x4BA7, -0x4BA7, 0xF490}}) {
+        for (const ViewMatrix& turned : {ViewMatrix{}, ViewMatrix{0xF490, 0x4BA7, -0x4BA7, 0xF490}}) {
             view.Show(zoom, turned);
             for (int16_t v = 0; v < ShownPixels::height; ++v)
                 for (int16_t h = 0; h < ShownPixels::width; ++h) {
@@ -262,7 +262,7 @@ TEST_F(SameLook, OfDissolvedLettersWhileTheyAreDragged)
 TEST_F(SameLook, OfAShadowInsideWithAnyMethod)
 {
     auto& text = static_cast<text_cruiser&>(*document->members.prev);
-    text_style& style = text.text->style;
+    LetterStyle& style = text.text->style;
     style.fill.colour = 0x40A0E0;
     style.shadow.colour = 0xA03020;
     style.shadow_method = TextShadow::Inside;
@@ -340,7 +340,7 @@ TEST_F(SameLook, OfDrawingsThatBecomeOneLayer)
     auto& text = static_cast<text_cruiser&>(*document->members.prev);
     AddShape();
     auto& drawn = static_cast<shape&>(*document->members.prev);
-    text_style& style = text.text->style;
+    LetterStyle& style = text.text->style;
     style.fill.colour = 0x40A0E0;
     style.shadow.colour = 0xA03020;
     style.shadow_x = style.shadow_y = 3;
@@ -377,7 +377,7 @@ TEST_F(SameLook, OfMaskedDrawingsThatBecomeOneLayer)
     auto& text = static_cast<text_cruiser&>(*document->members.prev);
     AddShape();
     auto& drawn = static_cast<shape&>(*document->members.prev);
-    text_style& style = text.text->style;
+    LetterStyle& style = text.text->style;
     style.fill.colour = drawn.fill_color = 0x40A0E0;
     style.shadow.colour = drawn.stroke_color = 0xA03020;
     style.shadow_x = style.shadow_y = 3;
@@ -465,7 +465,7 @@ TEST_F(SameLook, OfMaskedDrawingsInLayeredFiles)
     for (cruiser* const item : {static_cast<cruiser*>(&text), static_cast<cruiser*>(&drawn)})
         ASSERT_TRUE(create_layer_mask_covering(item, document->bounds, 130));
     for (const TextShadow shadow : {TextShadow::Below, TextShadow::Inside}) {
-        text_style& style = text.text->style;
+        LetterStyle& style = text.text->style;
         style.shadow_method = shadow;
         style.shadow.colour = 0xA03020;
         style.shadow_x = style.shadow_y = 2;
@@ -506,7 +506,7 @@ TEST_F(SameLook, OfATextThatCannotBeSeen)
 TEST_F(SameLook, OfATextWithAShadowWhateverItBecomes)
 {
     auto& text = static_cast<text_cruiser&>(*document->members.prev);
-    text_style& style = text.text->style;
+    LetterStyle& style = text.text->style;
     style.fill.colour = 0xC04010;
     style.fill.opacity = 0.8f;
     select_layer(document, &text);
@@ -533,7 +533,7 @@ TEST_F(SameLook, OfATextWithAShadowWhateverItBecomes)
 TEST_F(SameLook, OfLettersThatOverlapAsShapes)
 {
     auto& text = static_cast<text_cruiser&>(*document->members.prev);
-    text_style style = text.text->style;
+    LetterStyle style = text.text->style;
     style.point_size = 60;
     style.tracking = -0.2f;
     text_set_string(*text.text, L"AVATAR");

@@ -23,9 +23,9 @@ struct Selections : DocumentTest {
         document->pixels->pb_put_alpha(row, column, int(values.size()), pixels.data());
     }
 
-    std::vector<marquee_segment> Outline() const
+    std::vector<MarqueeSegment> Outline() const
     {
-        std::vector<marquee_segment> all;
+        std::vector<MarqueeSegment> all;
         for (const auto& part : document->marquee->outline)
             all.insert(all.end(), part.begin(), part.end());
         return all;
@@ -42,7 +42,7 @@ TEST_F(Selections, ASinglePixelIsOutlinedByEightHalfEdges)
     EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 11, 21}));
     EXPECT_TRUE(document->selection_is_mask);
     int length = 0;
-    for (const marquee_segment& segment : Outline())
+    for (const MarqueeSegment& segment : Outline())
         length += std::abs(segment.end.h - segment.start.h) + std::abs(segment.end.v - segment.start.v);
     EXPECT_EQ(length, 8);
 }
@@ -114,7 +114,7 @@ TEST_F(Selections, ARemovedOneComesBack)
 TEST_F(Selections, DecideWhatOperationsActOn)
 {
     document->view_state.content_rect = {0, 0, 400, 600};
-    operation_target target = get_operation_target(document.get());
+    OperationTarget target = get_operation_target(document.get());
     EXPECT_TRUE(target.whole && target.rect_only && !target.layer_target);
     EXPECT_EQ(document->op_rect, (Rect{0, 0, 400, 600}));
 

@@ -38,8 +38,8 @@ TEST(FixedAffineMap, EnclosesATurnedRectangle)
 
 TEST(ViewMapping, LeadsBackToWhereItStarted)
 {
-    view_mapping mapping;
-    const view_matrix quarter_turn = {0, -one, one, 0};
+    ViewMapping mapping;
+    const ViewMatrix quarter_turn = {0, -one, one, 0};
     set_view_mapping(mapping, {400 * one, 300 * one}, {200 * one, 200 * one}, 2 * one, quarter_turn);
     for (const TNxPoint start : {TNxPoint{0, 0}, TNxPoint{123 * one + 77, 45 * one}, TNxPoint{800 * one, 600 * one}}) {
         const TNxPoint shown = view_picture_fixed_to_window_fixed(mapping, start);
@@ -49,14 +49,14 @@ TEST(ViewMapping, LeadsBackToWhereItStarted)
 
 TEST(ViewMapping, APictureRectangleShowsOnePixelLargerWhenTurned)
 {
-    view_mapping mapping;
+    ViewMapping mapping;
     set_view_mapping(mapping, {0, 0}, {0, 0}, one, {0, -one, one, 0});
     EXPECT_EQ(view_picture_rect_to_window_rect(mapping, {0, 0, 10, 30}), (Rect{0, -10, 31, 1}));
 }
 
 TEST(ViewMapping, WindowPointsJustBelowAPixelCountAsThatPixel)
 {
-    view_mapping mapping;
+    ViewMapping mapping;
     set_view_mapping(mapping, {0, 0}, {0, 0}, one, {});
     EXPECT_EQ(view_picture_fixed_to_window_point(mapping, {0x2FFFF, 0x2FFF0}), (Point{2, 3}));
 }
@@ -70,7 +70,7 @@ TEST(ViewScan, PixelsShowWhatLiesUnderTheirMiddles)
         const Fixed step = Fixed(std::lround(65536 / zoom));
         FixedAffineMap to_picture;
         to_picture.Set(step, 0, 0, step, 0, 0, 0, 0);
-        const view_scan scan(to_picture, Fixed(zoom * 65536));
+        const ViewScan scan(to_picture, Fixed(zoom * 65536));
         for (int h = 0; h < 2000; ++h) {
             const double middle = (h + 0.5) / zoom, from_border = middle - std::round(middle);
             if (std::abs(from_border) > 0.02) {

@@ -55,10 +55,10 @@ TEST_F(ViewRendering, AveragesPixelsWhenReduced)
 TEST_F(ViewRendering, BlendsTranslucentLayersOnceAtTileBorders)
 {
     add_layer({-40, -40, 440, 640}, half_blue);
-    const view_matrix turned = {56756, 32768, -32768, 56756};   // 30 degrees
-    const view_matrix diagonal = {46341, 46341, -46341, 46341}; // runs through a tile are longest
+    const ViewMatrix turned = {56756, 32768, -32768, 56756};   // 30 degrees
+    const ViewMatrix diagonal = {46341, 46341, -46341, 46341}; // runs through a tile are longest
     for (const Fixed zoom : {one / 3, one * 79 / 100, one, one * 3 / 2, 3 * one})
-        for (const view_matrix& matrix : {view_matrix{}, turned, diagonal}) {
+        for (const ViewMatrix& matrix : {ViewMatrix{}, turned, diagonal}) {
             view.Show(zoom, matrix);
             const uint32_t blended = view.At(20, 20);
             for (const uint32_t pixel : view.pixels)
@@ -173,7 +173,7 @@ TEST_F(ViewRendering, AChangedPartLooksAsInAWholeView)
             document->depth_plane->pb_put(v, area.left, int(row.size()), row.data());
     };
     toggle_grid();
-    for (const view_matrix& matrix : {view_matrix{}, view_matrix{56756, 32768, -32768, 56756}}) {
+    for (const ViewMatrix& matrix : {ViewMatrix{}, ViewMatrix{56756, 32768, -32768, 56756}}) {
         for (const Fixed zoom : {one / 4, one / 3, one * 3 / 4, one, one * 3 / 2, 3 * one}) {
             const Rect part = {31, 47, 142, 190};
             fill(*document, part, 0x00FFFFFF);

@@ -10,17 +10,17 @@
 namespace
 {
 
-byte_area copy_of(byte_area& from)
+ByteArea copy_of(ByteArea& from)
 {
-    byte_area copy(from.bounds);
+    ByteArea copy(from.bounds);
     std::ranges::copy(from.All(), copy.values.get());
     return copy;
 }
 
 // One pass as it is defined: a mean for each pixel, of what was there before.
-byte_area softened(byte_area from, const Rect& area, int half, bool down)
+ByteArea softened(ByteArea from, const Rect& area, int half, bool down)
 {
-    byte_area made = copy_of(from);
+    ByteArea made = copy_of(from);
     for (int v = area.top; v < area.bottom; ++v)
         for (int h = area.left; h < area.right; ++h) {
             int sum = 0;
@@ -39,18 +39,18 @@ byte_area softened(byte_area from, const Rect& area, int half, bool down)
 TEST(BoxBlur, GivesTheMeanOfTheBoxAroundEachPixel)
 {
     const Rect bounds = {-5, 10, 55, 90}, area = {8, 30, 40, 70};
-    byte_area pixels(bounds, 255);
+    ByteArea pixels(bounds, 255);
     std::mt19937 random(3);
     for (int v = 0; v < 20; ++v) // and plain rows below
         std::generate_n(pixels.Row(v), rect_width(bounds), [&] { return uint8_t(random() % 3 * 127); });
     for (const int radius : {1, 2}) { // as large as one box
-        byte_area blurred = copy_of(pixels);
+        ByteArea blurred = copy_of(pixels);
         box_blur(blurred, area, radius * 65536);
         const Rect changed = {int16_t(area.top - radius), int16_t(area.left - radius), int16_t(area.bottom + radius),
                               int16_t(area.right + radius)};
         const Rect wider = {changed.top, int16_t(changed.left - radius), changed.bottom,
                             int16_t(changed.right + radius)};
-        byte_area expected = softened(softened(copy_of(pixels), changed, radius, false), wider, radius, true);
+        ByteArea expected = softened(softened(copy_of(pixels), changed, radius, false), wider, radius, true);
         EXPECT_TRUE(std::ranges::equal(blurred.All(), expected.All()));
     }
 }

@@ -29,8 +29,8 @@ struct SizeForms : LayoutWindows {
 
 TEST_F(SizeForms, PortraitExchangesTheSidesOfANewPicture)
 {
-    new_document_settings settings;
-    new_document_choice choice;
+    NewDocumentSettings settings;
+    NewDocumentChoice choice;
     const auto fill = [] {
         set_source_value<float>("Dialog-FileNew-Width", 800);
         set_source_value<float>("Dialog-FileNew-Height", 600);
@@ -40,7 +40,7 @@ TEST_F(SizeForms, PortraitExchangesTheSidesOfANewPicture)
     };
     Then(fill, VK_ESCAPE);
     EXPECT_FALSE(run_file_new_dialog(settings, choice));
-    EXPECT_EQ(settings.width, new_document_settings().width);
+    EXPECT_EQ(settings.width, NewDocumentSettings().width);
     Then(fill);
     ASSERT_TRUE(run_file_new_dialog(settings, choice));
     EXPECT_EQ(settings.width, 600);
@@ -67,7 +67,7 @@ TEST_F(SizeForms, ACanvasGrowsAtBothSides)
 {
     ASSERT_TRUE(RIP_instance().init());
     const Owned<canvas> document(new_document(50, 100, "", 0xFFFFFF, false));
-    canvas_margins margins;
+    CanvasMargins margins;
     Then([] { set_source_value<int32_t>("Dialog-CanvasSize-NewWidth", 105 * 65536); });
     ASSERT_TRUE(canvas_size_dialog(*document, margins));
     EXPECT_EQ(margins.left, 2);

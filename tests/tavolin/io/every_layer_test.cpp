@@ -131,7 +131,7 @@ std::vector<size_t> places_of_records(const std::string& file)
 {
     std::vector<size_t> places = {0};
     while (true) {
-        std::array<uint8_t, record_header::size> bytes;
+        std::array<uint8_t, RecordHeader::size> bytes;
         std::copy_n(file.begin() + ptrdiff_t(places.back()), bytes.size(), bytes.begin());
         const uint32_t next = load_header(bytes).next;
         if (next == 0)

@@ -14,10 +14,10 @@ namespace
 
 using Indices = std::vector<uint8_t>;
 
-std::string gif_of(const gif_form& form, const Indices& indices)
+std::string gif_of(const GifForm& form, const Indices& indices)
 {
     std::ostringstream stream;
-    gif_writer writer(stream, form);
+    GifWriter writer(stream, form);
     writer.Begin({});
     writer.WritePicture(indices);
     writer.Finish();
@@ -56,15 +56,15 @@ TEST(GifCodec, ReadsWhatItWrote)
         for (uint8_t& index : indices)
             if (random() % unsigned(test.change) == 0)
                 index = uint8_t(random() & ((1u << test.bits) - 1));
-        const gif_form form = {
+        const GifForm form = {
             .width = test.width, .height = test.height, .bits = test.bits, .interlaced = test.interlaced};
         std::istringstream stream(gif_of(form, indices));
-        gif_reader reader(stream);
-        ASSERT_EQ(reader.Open(), gif_reader::state::sound);
+        GifReader reader(stream);
+        ASSERT_EQ(reader.Open(), GifReader::State::sound);
         ASSERT_EQ(reader.interlaced(), test.interlaced);
         Indices row(size_t(reader.width()));
         for (const int v : gif_row_order(test.height, test.interlaced)) {
-            ASSERT_EQ(reader.ReadRow(row), gif_reader::row::read) << test.width << ": " << v;
+            ASSERT_EQ(reader.ReadRow(row), GifReader::Row::read) << test.width << ": " << v;
             ASSERT_TRUE(std::ranges::equal(row, std::span(indices).subspan(size_t(v) * row.size(), row.size())))
                 << test.width << ": " << v;
         }
@@ -115,13 +115,13 @@ TEST_F(GifFiles, TakeTheirPaletteFromTheColourSet)
     for (const uint32_t rgb : {0xFF0000u, 0x00FF00u, 0x0000FFu})
         three.squares.emplace_back().rgb = rgb;
     use_color_set(three);
-    gif_export_options options;
+    GifExportOptions options;
     options.use_colour_set = true;
     const auto unasked = [](ColourHistogram&) { FAIL(); };
     EXPECT_EQ(choose_indexed_palette(options, unasked).colours,
               (std::vector<uint32_t>{0xFF0000, 0x00FF00, 0x0000FF, 0}));
     options.transparent = true;
-    const indexed_palette palette = choose_indexed_palette(options, unasked);
+    const IndexedPalette palette = choose_indexed_palette(options, unasked);
     EXPECT_EQ(palette.bits, 2);
     EXPECT_EQ(palette.transparent_index, 3);
     EXPECT_EQ(palette.colours[3], 0xC0C0C0u);

@@ -104,7 +104,7 @@ protected:
     TemporaryFolder scratch;
     const std::filesystem::path file = scratch / "copy.rif";
     Owned<canvas> document;
-    kept_rows rows{scratch.Path()};
+    KeptRowStore rows{scratch.Path()};
     bool goes_on = false;
 };
 

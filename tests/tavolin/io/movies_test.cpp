@@ -145,7 +145,7 @@ TEST_F(Movies, BecomeAnimatedGifPictures)
     ASSERT_TRUE(movie_go_to_frame(shown, 1, true));
     Paint(0x0000FF);
     ASSERT_TRUE(movie_store_current_frame(shown));
-    gif_export_options options;
+    GifExportOptions options;
     options.timing = {.delay = 25, .disposal = 2};
     options.loop = true;
     options.loop_count = 3;
@@ -161,10 +161,10 @@ TEST_F(Movies, BecomeAnimatedGifPictures)
     EXPECT_EQ(file.find(control, second + 1), std::string::npos);
     // A file of the second picture alone
     std::istringstream last(file.substr(0, first) + file.substr(second));
-    gif_reader reader(last);
-    ASSERT_EQ(reader.Open(), gif_reader::state::sound);
+    GifReader reader(last);
+    ASSERT_EQ(reader.Open(), GifReader::State::sound);
     std::vector<uint8_t> row(size_t(reader.width()));
-    ASSERT_EQ(reader.ReadRow(row), gif_reader::row::read);
+    ASSERT_EQ(reader.ReadRow(row), GifReader::Row::read);
     EXPECT_EQ(reader.palette()[row[5]], 0x0404FCu);
     EXPECT_EQ(reader.palette()[row[50]], 0xFFFFFFu);
     EXPECT_EQ(shown->current_frame, 1);

@@ -421,19 +421,19 @@ using WetDocuments = Painter;
 
 TEST_F(WetDocuments, BringPaintOfOlderOnesBack)
 {
-    record_header header;
+    RecordHeader header;
     header.version = version_with_channel_table;
     header.flags = record_flag::document | record_flag::uncompressed | record_flag::water_color;
     header.height = header.width = 8;
-    header.kind = int16_t(pixel_kind::colour);
+    header.kind = int16_t(PixelKind::colour);
     header.levels = 256;
     header.wet = {2, 3, 4, 7};
     const std::vector<uint32_t> paint = {1, 2, 3, 4, 9, 9, 9, 9};
     std::stringstream stream;
-    riff_record_writer writer(stream, header, 5);
+    RiffRecordWriter writer(stream, header, 5);
     const auto read_row = [&](int, void* pixels) { std::ranges::copy(paint, static_cast<uint32_t*>(pixels)); };
-    writer.WriteChannel(pixel_kind::colour, 0, read_row, [](int) {});
-    writer.WriteChannel(pixel_kind::colour, 1, read_row, [](int) {});
+    writer.WriteChannel(PixelKind::colour, 0, read_row, [](int) {});
+    writer.WriteChannel(PixelKind::colour, 1, read_row, [](int) {});
     ASSERT_TRUE(writer.Finish(false));
 
     const Owned<canvas> read(read_riff_document(stream, L"", {}));
@@ -454,16 +454,16 @@ TEST_F(NativeDocuments, TurnPathsOfOlderOnesIntoShapesWhenAsked)
     list_append(&paths, path);
     const std::vector<uint32_t> block = build_frisket_block(paths, 0);
 
-    record_header header;
+    RecordHeader header;
     header.version = version_with_channel_table;
     header.flags = record_flag::document | record_flag::uncompressed;
     header.height = header.width = 1;
-    header.kind = int16_t(pixel_kind::colour);
+    header.kind = int16_t(PixelKind::colour);
     header.levels = 256;
     std::stringstream stream;
-    riff_record_writer writer(stream, header, 5);
+    RiffRecordWriter writer(stream, header, 5);
     writer.WriteChannel(
-        pixel_kind::colour, 0, [](int, void* pixels) { *static_cast<uint32_t*>(pixels) = 0; }, [](int) {});
+        PixelKind::colour, 0, [](int, void* pixels) { *static_cast<uint32_t*>(pixels) = 0; }, [](int) {});
     writer.WriteResource('QWKT', 0, "", {reinterpret_cast<const uint8_t*>(block.data()), block.size() * 4});
     ASSERT_TRUE(writer.Finish(false));
 

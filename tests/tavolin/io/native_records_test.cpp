@@ -41,23 +41,23 @@ TEST_P(NativeRecords, GiveBackEveryRowAndResource)
 {
     const auto [width, height, uncompressed] = GetParam();
     std::stringstream stream;
-    record_header header;
+    RecordHeader header;
     header.version = version_with_channels;
     header.height = int16_t(height);
     header.width = int16_t(width);
     header.flags = uint16_t(record_flag::document | (uncompressed ? record_flag::uncompressed : 0));
-    header.kind = int16_t(pixel_kind::colour);
+    header.kind = int16_t(PixelKind::colour);
     header.levels = 256;
-    riff_record_writer writer(stream, header, 5);
+    RiffRecordWriter writer(stream, header, 5);
     const auto read_row = [&](int row, void* pixels) {
         std::ranges::copy(make_row(row, width), static_cast<uint32_t*>(pixels));
     };
     int rows_done = 0;
     const auto count_rows = [&](int rows) { rows_done += rows; };
     writer.BuildCodeTable(read_row, count_rows);
-    writer.WriteChannel(pixel_kind::colour, 0, read_row, count_rows);
+    writer.WriteChannel(PixelKind::colour, 0, read_row, count_rows);
     writer.WriteChannel(
-        pixel_kind::mask, 3,
+        PixelKind::mask, 3,
         [&](int row, void* values) {
             std::ranges::transform(make_row(row + 2, width), static_cast<uint8_t*>(values),
                                    [](uint32_t pixel) { return uint8_t(pixel); });
@@ -69,7 +69,7 @@ TEST_P(NativeRecords, GiveBackEveryRowAndResource)
     writer.WriteResource(four_characters("UniN"), 7, "", second);
     ASSERT_TRUE(writer.Finish(false));
 
-    const auto reader = riff_record_reader::Open(stream, 0);
+    const auto reader = RiffRecordReader::Open(stream, 0);
     ASSERT_TRUE(reader);
     EXPECT_FALSE(reader->next());
     EXPECT_FALSE(reader->SeekChannel(1));
@@ -80,15 +80,15 @@ TEST_P(NativeRecords, GiveBackEveryRowAndResource)
     std::vector<uint32_t> pixels(size_t(width), 0);
     ASSERT_TRUE(reader->SeekChannel(0));
     for (int row = 0; row < height; row++) {
-        ASSERT_EQ(reader->ReadRow(pixels.data()), row_result::delivered) << row;
+        ASSERT_EQ(reader->ReadRow(pixels.data()), RowResult::delivered) << row;
         ASSERT_EQ(pixels, make_row(row, width)) << row;
     }
-    EXPECT_EQ(reader->ReadRow(pixels.data()), row_result::no_more);
+    EXPECT_EQ(reader->ReadRow(pixels.data()), RowResult::no_more);
     ASSERT_TRUE(reader->SeekChannel(3));
-    EXPECT_EQ(reader->kind(), pixel_kind::mask);
+    EXPECT_EQ(reader->kind(), PixelKind::mask);
     std::vector<uint8_t> values(size_t(width), 0);
     for (int row = 0; row < height; row++) {
-        ASSERT_EQ(reader->ReadRow(values.data()), row_result::delivered) << row;
+        ASSERT_EQ(reader->ReadRow(values.data()), RowResult::delivered) << row;
         ASSERT_EQ(values.back(), uint8_t(make_row(row + 2, width).back())) << row;
     }
 }
@@ -99,7 +99,7 @@ INSTANTIATE_TEST_SUITE_P(Sizes, NativeRecords,
 
 TEST(NativeRows, TakeTheShortestForm)
 {
-    const huffman_code even; // eight bits a byte
+    const HuffmanCode even; // eight bits a byte
     std::vector<uint8_t> coded;
     encode_row(even, std::vector<uint8_t>(600, 9), coded);
     EXPECT_EQ(coded, (std::vector<uint8_t>{2, 9, 0, 14, 1, 255, 9, 1, 255, 9, 1, 86, 9, 0}));
@@ -112,27 +112,27 @@ TEST(NativeRows, TakeTheShortestForm)
     EXPECT_EQ(coded[0], 0);
     EXPECT_EQ(coded.size(), 104u);
 
-    huffman_code::histogram counts = {};
+    HuffmanCode::Histogram counts = {};
     counts[5] = 100;
     coded.clear();
-    encode_row(huffman_code(counts), noise, coded);
+    encode_row(HuffmanCode(counts), noise, coded);
     EXPECT_EQ(coded[0], 1) << "bytes without a code are stored plainly";
 }
 
 TEST(NativeRecords, SurviveDamage)
 {
     std::stringstream stream;
-    record_header header;
+    RecordHeader header;
     header.version = version_with_channels;
     header.height = header.width = 40;
-    header.kind = int16_t(pixel_kind::colour);
+    header.kind = int16_t(PixelKind::colour);
     header.levels = 256;
-    riff_record_writer writer(stream, header, 5);
+    RiffRecordWriter writer(stream, header, 5);
     const auto read_row = [](int row, void* pixels) {
         std::ranges::copy(make_row(row, 40), static_cast<uint32_t*>(pixels));
     };
     writer.BuildCodeTable(read_row, [](int) {});
-    writer.WriteChannel(pixel_kind::colour, 0, read_row, [](int) {});
+    writer.WriteChannel(PixelKind::colour, 0, read_row, [](int) {});
     writer.WriteResource(four_characters("NTEU"), 0, "Note Text", std::vector<uint8_t>(20, 1));
     ASSERT_TRUE(writer.Finish(false));
 
@@ -145,13 +145,13 @@ TEST(NativeRecords, SurviveDamage)
             damaged[attempt % 2 ? random() % std::min<size_t>(damaged.size(), 700) : random() % damaged.size()] =
                 char(random());
         std::istringstream input(damaged);
-        const auto reader = riff_record_reader::Open(input, 0);
+        const auto reader = RiffRecordReader::Open(input, 0);
         if (!reader)
             continue;
         reader->ReadResource(four_characters("NTEU"));
         for (int slot = 0; slot < 6; slot++)
             if (reader->SeekChannel(slot))
-                while (reader->ReadRow(pixels.data()) == row_result::delivered)
+                while (reader->ReadRow(pixels.data()) == RowResult::delivered)
                     ;
     }
 }

@@ -23,7 +23,7 @@ struct PackedObjects : EveryLayer {
     }
 
     // The place that an object had gets what is left of it.
-    void Exchange(cruiser& object, owned_cruiser<cruiser> other) const
+    void Exchange(cruiser& object, OwnedCruiser<cruiser> other) const
     {
         const LayerPlace place = place_of(object);
         take_layer_out(object);
@@ -42,7 +42,7 @@ TEST_F(PackedObjects, LookAsBeforeWhateverTheyAre)
         SCOPED_TRACE(std::string(object->name.GetUTF8()) + " of type " + std::to_string(int(object->type)));
         create_layer_mask_channel(object, {10, 10, 100, 300}, document->Whole(), 0);
         const std::vector<uint32_t> before = Look();
-        const owned_cruiser<canvas> settings = settings_for_packing();
+        const OwnedCruiser<canvas> settings = settings_for_packing();
         const std::string packed = pack_object(*settings, *object);
         UnpackedObject found = unpack_object(packed);
         ASSERT_TRUE(found.object);
@@ -75,7 +75,7 @@ TEST_F(PackedObjects, AreNotChangedByUndo)
 
 TEST_F(PackedObjects, AreLeftOutWhereTheyAreDamaged)
 {
-    const owned_cruiser<canvas> settings = settings_for_packing();
+    const OwnedCruiser<canvas> settings = settings_for_packing();
     const std::string packed = pack_object(*settings, *static_cast<cruiser*>(document->members.next));
     std::mt19937 random(1);
     for (int i = 0; i < 200; ++i) {

@@ -25,14 +25,14 @@ struct PictureFiles : DocumentTest {
         }
     }
 
-    std::string Save(Writer write, document_write_options options = {})
+    std::string Save(Writer write, DocumentWriteOptions options = {})
     {
         std::ostringstream stream;
         EXPECT_EQ(write(stream, *document, options), SaveResult::Saved);
         return stream.str();
     }
 
-    static Owned<canvas> Open(Reader read, const std::string& file, const document_read_options& options = {})
+    static Owned<canvas> Open(Reader read, const std::string& file, const DocumentReadOptions& options = {})
     {
         std::istringstream stream(file);
         return Owned<canvas>(read(stream, L"/pictures/picture", options));

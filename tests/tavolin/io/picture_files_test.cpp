@@ -187,21 +187,21 @@ TEST_F(PictureFiles, DamagedOnesAreRefusedOrCutShort)
 TEST(TiffStrips, UnpackTheirRows)
 {
     struct Strip {
-        tiff_compression compression;
+        TiffCompression compression;
         std::string data;
         int width;
         std::vector<std::string> rows;
     };
     const Strip strips[] = {
-        {tiff_compression::packbits,
+        {TiffCompression::packbits,
          from_bytes({2, 1, 2, 3, 0, 9, 0x80, 0xFE, 5}),
          4,
          {from_bytes({1, 2, 3, 9}), from_bytes({5, 5, 5})}},
         // 9-bit codes: clear, 7, 258 (7 7), 8, end
-        {tiff_compression::lzw, from_bytes({0x80, 0x01, 0xE0, 0x40, 0x80, 0x80, 0x80}), 4, {from_bytes({7, 7, 7, 8})}},
-        {tiff_compression::thunderscan, from_bytes({0xC7, 0x45}), 4, {from_bytes({0x77, 0x89})}},
+        {TiffCompression::lzw, from_bytes({0x80, 0x01, 0xE0, 0x40, 0x80, 0x80, 0x80}), 4, {from_bytes({7, 7, 7, 8})}},
+        {TiffCompression::thunderscan, from_bytes({0xC7, 0x45}), 4, {from_bytes({0x77, 0x89})}},
         // white 2, black 3, white 3; the next row starts at a whole byte
-        {tiff_compression::ccitt, from_bytes({0b01111010, 0b00000000, 0b10011000}), 8, {from_bytes({0b00111000})}},
+        {TiffCompression::ccitt, from_bytes({0b01111010, 0b00000000, 0b10011000}), 8, {from_bytes({0b00111000})}},
     };
     for (const Strip& strip : strips) {
         const auto open = open_tiff_strip(strip.compression, {strip.data.begin(), strip.data.end()}, strip.width);
@@ -217,7 +217,7 @@ TEST(JpegFiles, CutProfilesIntoMarkers)
 {
     const std::vector<uint8_t> profile(100000, 5);
     std::stringstream stream;
-    jpeg_writer writer(stream);
+    JpegWriter writer(stream);
     const std::vector<uint32_t> row(16, 0x00FF0000);
     ASSERT_TRUE(writer.Begin(16, 1, {}, 72, profile) && writer.WriteRow(row.data()) && writer.Finish());
     const std::string file = stream.str();
@@ -225,7 +225,7 @@ TEST(JpegFiles, CutProfilesIntoMarkers)
     EXPECT_EQ(file.substr(first - 4, 4), from_bytes({0xFF, 0xE2, 0xFD, 0x10}));
     EXPECT_EQ(file.find("ICC_PROFILE", first + 1), first + 14 + 64768 + 4);
 
-    jpeg_reader reader(stream);
-    ASSERT_EQ(reader.Open(), jpeg_reader::state::sound);
+    JpegReader reader(stream);
+    ASSERT_EQ(reader.Open(), JpegReader::State::sound);
     EXPECT_EQ(reader.profile(), profile);
 }

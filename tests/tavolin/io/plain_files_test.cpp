@@ -45,7 +45,7 @@ std::string targa_file(int kind, int bits, int form, const std::string& rest)
     return file_of(18, {{2, {kind}}, {12, {5, 0, 5, 0, bits, form}}}, rest);
 }
 
-std::vector<std::vector<uint32_t>> read_all(plain_picture_reader& reader)
+std::vector<std::vector<uint32_t>> read_all(PlainPictureReader& reader)
 {
     std::vector<std::vector<uint32_t>> rows(size_t(reader.height()));
     for (int i = 0; i < reader.height(); i++) {
@@ -119,7 +119,7 @@ TEST(PlainPictures, ReadPixelsOfEveryKind)
     const std::string map = from_bytes({3, 2, 1, 6, 5, 4});
 
     const struct {
-        std::unique_ptr<plain_picture_reader> (*open)(std::istream&);
+        std::unique_ptr<PlainPictureReader> (*open)(std::istream&);
         std::string file;
         size_t row;
         std::vector<uint32_t> expected;

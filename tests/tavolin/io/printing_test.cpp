@@ -194,7 +194,7 @@ TEST_F(EpsPictures, CanBePlainText)
 
 TEST(EpsOptions, AreToldAsBits)
 {
-    eps_export_options options;
+    EpsExportOptions options;
     EXPECT_EQ(options.Flags(), 0x30);
     options.TakeFlags(0x41);
     EXPECT_TRUE(options.hexadecimal);
@@ -204,7 +204,7 @@ TEST(EpsOptions, AreToldAsBits)
 
 TEST(EpsPreview, IsReduced)
 {
-    const preview_size size = eps_preview_size(360, 720);
+    const PreviewSize size = eps_preview_size(360, 720);
     EXPECT_EQ(size.width, 508);
     EXPECT_EQ(size.height, 254);
 }

@@ -58,14 +58,14 @@ struct PsdDocuments : DocumentTest {
         return made;
     }
 
-    std::string Save(document_write_options options = {})
+    std::string Save(DocumentWriteOptions options = {})
     {
         std::stringstream stream;
         EXPECT_EQ(write_psd_document(stream, *document, options), SaveResult::Saved);
         return stream.str();
     }
 
-    static Owned<canvas> Open(const std::string& file, const document_read_options& options = {})
+    static Owned<canvas> Open(const std::string& file, const DocumentReadOptions& options = {})
     {
         std::istringstream stream(file);
         return Owned<canvas>(read_psd_document(stream, L"/pictures/picture.psd", options));
@@ -93,48 +93,48 @@ struct PsdDocuments : DocumentTest {
     std::mt19937 random{7};
 };
 
-psd_contents contents_of(const std::string& file)
+PsdContents contents_of(const std::string& file)
 {
     std::istringstream stream(file);
-    psd_input input(stream);
+    PsdInput input(stream);
     return read_psd_contents(input);
 }
 
 // A file as others write it.
-class foreign_file
+class ForeignFile
 {
 public:
-    foreign_file(int channels, int colours, int depth = 8)
+    ForeignFile(int channels, int colours, int depth = 8)
     {
         Text("8BPS").Short(1).Long(0).Short(0).Short(channels).Long(2).Long(3).Short(depth).Short(colours).Long(0);
     }
 
-    foreign_file& Short(int value)
+    ForeignFile& Short(int value)
     {
-        bytes_ += char(value >> 8);
-        bytes_ += char(value);
+        m_bytes += char(value >> 8);
+        m_bytes += char(value);
         return *this;
     }
-    foreign_file& Long(int value) { return Short(value >> 16).Short(value); }
-    foreign_file& Text(const std::string& text)
+    ForeignFile& Long(int value) { return Short(value >> 16).Short(value); }
+    ForeignFile& Text(const std::string& text)
     {
-        bytes_ += text;
+        m_bytes += text;
         return *this;
     }
-    foreign_file& Resource(int id, const std::string& data)
+    ForeignFile& Resource(int id, const std::string& data)
     {
-        resources_ += "8BIM" + std::string{char(id >> 8), char(id), 0, 0, 0, 0, 0, char(data.size())} + data;
-        resources_.resize(resources_.size() + data.size() % 2);
+        m_resources += "8BIM" + std::string{char(id >> 8), char(id), 0, 0, 0, 0, 0, char(data.size())} + data;
+        m_resources.resize(m_resources.size() + data.size() % 2);
         return *this;
     }
 
     // Without layers, all values of a plane being the same.
     std::string WithPlanes(const std::string& values, int compression = 0)
     {
-        Long(int(resources_.size())).Text(resources_).Long(0).Short(compression);
+        Long(int(m_resources.size())).Text(m_resources).Long(0).Short(compression);
         for (const char value : values)
             Text(std::string(6, value));
-        return bytes_;
+        return m_bytes;
     }
 
     // Whose layer does not cover the paper. `layers` is below 0 where the first extra channel tells where.
@@ -148,11 +148,11 @@ public:
         for (int plane = 0; plane < 4; plane++)
             Short(0).Text(std::string(6, '\x40'));
         Long(0).Short(0).Text(std::string(size_t(6 * channels), '\x40'));
-        return bytes_;
+        return m_bytes;
     }
 
 private:
-    std::string bytes_, resources_;
+    std::string m_bytes, m_resources;
 };
 
 } // namespace
@@ -202,7 +202,7 @@ TEST_F(PsdDocuments, DarkenWithDyeOnWhiteAndMultiplyItOnColours)
         made->composite_method = 1;
     }
     std::vector<uint32_t> methods;
-    for (const psd_layer& layer : contents_of(Save()).layers)
+    for (const PsdLayer& layer : contents_of(Save()).layers)
         methods.push_back(layer.method);
     EXPECT_EQ(methods, (std::vector<uint32_t>{'norm', 'dark', 'mul ', 'dark'}));
 }
@@ -291,14 +291,14 @@ TEST_F(PsdDocuments, WriteGroupsAsOthersDo)
     AddLayerTo(*inner, {0, 0, 10, 10}, std::wstring(40, L'n').c_str());
     show_layer(*document, *inner, false);
 
-    const std::vector<psd_layer> layers = contents_of(Save()).layers;
+    const std::vector<PsdLayer> layers = contents_of(Save()).layers;
     ASSERT_EQ(layers.size(), 5u);
     EXPECT_EQ(layers[0].channels.size(), 3u);
-    EXPECT_EQ(layers[1].section, psd_section::group_start);
+    EXPECT_EQ(layers[1].section, PsdSection::group_start);
     EXPECT_FALSE(layers[2].hidden);
     EXPECT_TRUE(layers[3].hidden);
     EXPECT_EQ(layers[3].name.size(), 32u);
-    EXPECT_EQ(layers[4].section, psd_section::closed_group);
+    EXPECT_EQ(layers[4].section, PsdSection::closed_group);
     EXPECT_EQ(layers[4].name, L"Outer");
 }
 
@@ -312,7 +312,7 @@ TEST_F(PsdDocuments, HideTheSameLayersOfGroupsAsOthersDo)
 
     inner->flags |= cruiser_flag::hidden;
     const std::string file = Save();
-    const std::vector<psd_layer> layers = contents_of(file).layers;
+    const std::vector<PsdLayer> layers = contents_of(file).layers;
     EXPECT_FALSE(layers[2].hidden) << "it is seen as soon as the group is";
     EXPECT_TRUE(layers[3].hidden);
     const Owned<canvas> read = Open(file);
@@ -329,7 +329,7 @@ TEST_F(PsdDocuments, LayOutPathsInPartsOfThePicture)
         path->control_points.push_back({0x10000, corner, corner, corner});
     frisket_list paths;
     list_append(&paths, path);
-    const std::vector<psd_path> stored = make_psd_paths(paths, 200, 400);
+    const std::vector<PsdPath> stored = make_psd_paths(paths, 200, 400);
     ASSERT_EQ(stored.size(), 1u);
     ASSERT_EQ(stored[0].records.size(), 4 * 26u);
     const auto anchor = stored[0].records.begin() + 26 + 10;
@@ -379,7 +379,7 @@ TEST_F(PsdDocuments, MarkPathsInsideOthersAsHoles)
         list_append(&paths, square);
     }
     frisket_list read;
-    for (const psd_path& path : make_psd_paths(paths, 200, 200))
+    for (const PsdPath& path : make_psd_paths(paths, 200, 200))
         read_psd_path(path, 200, 200, read);
     ASSERT_EQ(list_count(&read), 2);
     EXPECT_FALSE(static_cast<frisket&>(*read.next).flags & frisket_flag::inverted);
@@ -397,21 +397,21 @@ TEST_F(PsdDocuments, ReadOtherColours)
     };
     for (const auto& file : files) {
         const Owned<canvas> read =
-            Open(foreign_file(file.channels, file.colours).WithPlanes(file.planes), {.report = false});
+            Open(ForeignFile(file.channels, file.colours).WithPlanes(file.planes), {.report = false});
         ASSERT_TRUE(read);
         EXPECT_EQ(read->width, 3);
         EXPECT_EQ(read->resolution, 72);
         EXPECT_EQ(read->pixels->GetPixel(1, 2) & 0xFFFFFF, file.expected);
     }
-    EXPECT_FALSE(Open(foreign_file(1, 2).WithPlanes("\x11")));             // with a palette
-    EXPECT_FALSE(Open(foreign_file(3, 3, 16).WithPlanes("\1\1\2\2\3\3"))); // 16 bits
-    EXPECT_FALSE(Open(foreign_file(3, 3).WithPlanes("\x11\x22\x33", 2)));  // compressed otherwise
+    EXPECT_FALSE(Open(ForeignFile(1, 2).WithPlanes("\x11")));             // with a palette
+    EXPECT_FALSE(Open(ForeignFile(3, 3, 16).WithPlanes("\1\1\2\2\3\3"))); // 16 bits
+    EXPECT_FALSE(Open(ForeignFile(3, 3).WithPlanes("\x11\x22\x33", 2)));  // compressed otherwise
 }
 
 TEST_F(PsdDocuments, KeepAllChannelsAboveClearPaper)
 {
     for (const int layers : {1, -1}) {
-        const Owned<canvas> read = Open(foreign_file(5, 3).WithLayer(layers, 5));
+        const Owned<canvas> read = Open(ForeignFile(5, 3).WithLayer(layers, 5));
         ASSERT_TRUE(read);
         EXPECT_EQ(list_count(&read->members), 1);
         EXPECT_EQ(list_count(&read->mask_channels), layers > 0 ? 2 : 1);
@@ -420,7 +420,7 @@ TEST_F(PsdDocuments, KeepAllChannelsAboveClearPaper)
 
 TEST_F(PsdDocuments, NameChannelsByTheirOldNames)
 {
-    const Owned<canvas> read = Open(foreign_file(3, 1)
+    const Owned<canvas> read = Open(ForeignFile(3, 1)
                                         .Resource(1006, std::string("\3One\3Two", 8))
                                         .Resource(1045, std::string("\0\0\0\0\0\0\0\2\0A\0\0", 12))
                                         .WithPlanes("\1\2\3"));
@@ -567,7 +567,7 @@ TEST_F(PsdRelief, ComesBackWhereItReplacesOthersUnderAMethodThatFilesLack)
 TEST_F(PsdRelief, StaysInThePaintWhereOthersChangedALayer)
 {
     std::string file = Save();
-    const psd_channel red = contents_of(file).layers[2].channels[0];
+    const PsdChannel red = contents_of(file).layers[2].channels[0];
     file[size_t(red.position + red.size) - 1] ^= 1;
     const Owned<canvas> read = Open(file);
     ASSERT_TRUE(read);
@@ -578,9 +578,9 @@ TEST_F(PsdRelief, CostsNoLayersWhenItsBlockIsDamaged)
 {
     add_layer({10, 10, 60, 80}, 0x60B06020)->composite_method = 1;
     const std::string file = Save();
-    const psd_contents contents = contents_of(file);
+    const PsdContents contents = contents_of(file);
     for (int round = 0; round < 60; round++) {
-        const psd_block& block = round % 4 < 2 ? contents.relief : contents.own_layers;
+        const PsdBlock& block = round % 4 < 2 ? contents.relief : contents.own_layers;
         ASSERT_GT(block.size, 100);
         std::string damaged = file;
         for (int i = 0; i < 1 + round % 3; i++)

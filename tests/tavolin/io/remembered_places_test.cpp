@@ -7,11 +7,11 @@
 
 #include <gtest/gtest.h>
 
-using Policy = DataBinding::ConversionPolicy<string_map>;
+using Policy = DataBinding::ConversionPolicy<StringMap>;
 
 TEST(StringMaps, HaveTheirLengthsInTheirText)
 {
-    const string_map map = {{L"path", L"/a<5>/b/"}, {L"clean", L"true"}};
+    const StringMap map = {{L"path", L"/a<5>/b/"}, {L"clean", L"true"}};
     EXPECT_EQ(Policy::ToText(map), L"<5>clean<4>true<4>path<8>/a<5>/b/");
     EXPECT_EQ(Policy::FromText(Policy::ToText(map)), map);
     for (const wchar_t* wrong : {L"5>clean", L"<x>a", L"<5>abc", L"<-1>a", L"<1>a", L"<1"})

@@ -87,7 +87,7 @@ TEST_F(Saving, LeavesTheOldFileWhenItFails)
     save_format_of(*document).SetType(file_type_id::sketchbook); // which no writer knows
     EXPECT_EQ(save_document_by_type(document.get(), {}), SaveResult::NotStored);
     {
-        const auto file = output_file::Create((folder.path / "picture.png").wstring());
+        const auto file = OutputFile::Create((folder.path / "picture.png").wstring());
         file->stream() << "half";
     }
     EXPECT_EQ(folder.Read("picture.png"), "old");
@@ -297,7 +297,7 @@ TEST_F(Saving, AsEpsIsNoWayBackToThePicture)
     mark_document_modified(document.get(), true);
     document_was_saved(*document);
     EXPECT_TRUE(document->modified);
-    EXPECT_EQ(std::ranges::count(recent_documents(), path, &recent_document::path), 0);
+    EXPECT_EQ(std::ranges::count(recent_documents(), path, &RecentDocument::path), 0);
 }
 
 TEST(FileTypes, FollowFromTheEndOfTheName)

@@ -67,7 +67,7 @@ struct Press {
 TEST(SeparationTables, TurnColoursIntoInksAndBack)
 {
     const Press press;
-    const auto tables = separation_tables::Build(press.parameters, press.lattice);
+    const auto tables = SeparationTables::Build(press.parameters, press.lattice);
     ASSERT_TRUE(tables);
     EXPECT_EQ(tables->ToInks(0xFFFFFF), 0u);
     EXPECT_EQ(tables->ToInks(0x000000), 0xFFFFFF00);
@@ -83,9 +83,9 @@ TEST(SeparationTables, KeepInksWithinTheirLimits)
 {
     Press press;
     Press::Short(press.parameters, 106, 50); // cyan at most
-    EXPECT_EQ(separation_tables::Build(press.parameters, press.lattice)->ToInks(0) >> 24, 128u);
+    EXPECT_EQ(SeparationTables::Build(press.parameters, press.lattice)->ToInks(0) >> 24, 128u);
     Press::Short(press.parameters, 104, 60); // beyond the most: all limits are void
-    EXPECT_EQ(separation_tables::Build(press.parameters, press.lattice)->ToInks(0) >> 24, 255u);
+    EXPECT_EQ(SeparationTables::Build(press.parameters, press.lattice)->ToInks(0) >> 24, 255u);
 }
 
 TEST(SeparationTables, AreRefusedWhenTheyMakeNoSense)
@@ -103,7 +103,7 @@ TEST(SeparationTables, AreRefusedWhenTheyMakeNoSense)
         Press::Short(press.*fault.record, fault.place, fault.value);
         if (fault.place == 1204)
             std::fill_n((press.*fault.record).begin() + 1200, 12, uint8_t(0));
-        EXPECT_FALSE(separation_tables::Build(press.parameters, press.lattice)) << fault.place;
+        EXPECT_FALSE(SeparationTables::Build(press.parameters, press.lattice)) << fault.place;
     }
-    EXPECT_FALSE(separation_tables::Build({}, {}));
+    EXPECT_FALSE(SeparationTables::Build({}, {}));
 }

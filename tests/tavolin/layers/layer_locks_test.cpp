@@ -39,7 +39,7 @@ protected:
     Kept StateOf(cruiser& item) const
     {
         const cruiser_group* const holder = find_parent_group(*document, &item);
-        const layer_blend blend = blend_of(&item).value_or(layer_blend{});
+        const LayerBlend blend = blend_of(&item).value_or(LayerBlend{});
         Kept kept = {holder, item.prev, blend.opacity, blend.method, item.layer_mask, {}};
         if (const layer* const painted = as_painted_layer(&item)) {
             std::vector<uint32_t> row(size_t(painted->width));

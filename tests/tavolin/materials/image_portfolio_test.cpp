@@ -82,7 +82,7 @@ TEST_F(ImagePortfolio, RecordingsBringTheGroupsThatTheyPlaced)
         std::filesystem::temp_directory_path() / ("portfolio-" + std::to_string(getpid()));
     ASSERT_TRUE(AttrLibrary::Create(path.wstring(), AttrLibrary::portfolio_type));
     ASSERT_TRUE(use_portfolio_library(path.wstring()));
-    const owned_cruiser<cruiser_group> group(new_cruiser_group());
+    const OwnedCruiser<cruiser_group> group(new_cruiser_group());
     for (const int16_t left : {100, 140}) {
         layer* const member = new_layer_for_rect(document, {50, left, 70, to_short(left + 20)}, 0x123456);
         put_layer(*member, top_of(*group));

@@ -102,7 +102,7 @@ TEST_F(Nozzle, GoesThroughADocumentIntoTheLibrary)
     const StructuredCloneParams kept = nozzle_cells_of(shown).value();
     ASSERT_TRUE(save_document_as_item(*library, shown, "Leaves", &kept));
     StructuredCloneParams read;
-    const owned_cruiser<cruiser> loaded(load_library_item(*library, "Leaves", {}, &read));
+    const OwnedCruiser<cruiser> loaded(load_library_item(*library, "Leaves", {}, &read));
     const auto& item = dynamic_cast<const layer&>(*loaded);
     EXPECT_EQ(read.columns, 2);
     EXPECT_EQ(item.pixels->GetPixel(5, 27), 0x00336699u);

@@ -129,7 +129,7 @@ TEST_F(Patterns, OfOneNameInTwoLibrariesAreToldApart)
 // A shipped pattern is checked out, painted on, and added under the name that is proposed.
 TEST_F(Patterns, OfOneNamePlayAsTheyWereRecorded)
 {
-    const library_item_place own = own_material_item(MaterialKind::Patterns, "Stone");
+    const LibraryItemPlace own = own_material_item(MaterialKind::Patterns, "Stone");
     const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     recorded->live = true;
     ASSERT_TRUE(select_pattern_by_name("Stone"));
@@ -233,7 +233,7 @@ TEST_F(Patterns, LeaveTheClonedPhotographWhenTheyAreDeleted)
 {
     Owned<layer> tile(new_layer(10, 10, 0x00112233));
     tile->bounds = {0, 0, 10, 10};
-    const library_item_place own = own_material_item(MaterialKind::Patterns, "Brick");
+    const LibraryItemPlace own = own_material_item(MaterialKind::Patterns, "Brick");
     ASSERT_TRUE(save_library_item(*own.library, *tile, "Brick"));
     ASSERT_TRUE(select_pattern_entry(own));
     const Owned<canvas> photograph(new_document(40, 60, "", 0x00FFFFFF, false));

@@ -63,7 +63,7 @@ struct BroughtPictures : DocumentOnScreen {
 
     std::string PictureFile(const std::string& name, uint32_t colour) const
     {
-        const owned_cruiser<canvas> picture(new_document(40, 60, L"", colour, false));
+        const OwnedCruiser<canvas> picture(new_document(40, 60, L"", colour, false));
         std::ofstream file(folder.path / name, std::ios::binary);
         EXPECT_EQ(write_png_document(file, *picture, {}), SaveResult::Saved);
         return folder.path / name;
@@ -96,7 +96,7 @@ struct BroughtPictures : DocumentOnScreen {
 TEST_F(BroughtPictures, PhotographsAreThoseThatWerePlaced)
 {
     const std::string path = PictureFile("harbour.png", 0x4060C0);
-    const placement where = {transform_at({0, 0}, {100 * 65536, 50 * 65536})};
+    const Placement where = {transform_at({0, 0}, {100 * 65536, 50 * 65536})};
     Record();
     place_file_by_path(*document, path, where);
     place_file_by_path(*document, path, where);
@@ -125,7 +125,7 @@ TEST_F(BroughtPictures, PhotographsAreThoseThatWerePlaced)
 TEST_F(BroughtPictures, ALaterVersionIsReadFromItsFileWhenTheRecordingIsFull)
 {
     const std::string path = PictureFile("harbour.png", 0x4060C0);
-    const placement where = {transform_at({0, 0}, {100 * 65536, 50 * 65536})};
+    const Placement where = {transform_at({0, 0}, {100 * 65536, 50 * 65536})};
     Record();
     place_file_by_path(*document, path, where);
     PictureFile("harbour.png", 0xFF0000);

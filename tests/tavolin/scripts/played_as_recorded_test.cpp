@@ -84,7 +84,7 @@ struct PlayedAsRecorded : DocumentOnScreen {
     std::unique_ptr<ScriptSession> recorded;
     const WandOptions wand = wand_options();
     TNxFont* const font = current_font_entry();
-    const text_style texts = text_tool_style();
+    const LetterStyle texts = text_tool_style();
     const ShapeLook shapes = look_of_shape(default_shape());
 };
 
@@ -308,7 +308,7 @@ TEST_F(PlayedAsRecorded, ShapesAndTextsLookAsTheyDid)
 
     give_look(default_shape(), {.filled = true, .fill_colour = 0x0000FF, .name = {}},
               only(ShapeAttribute::Filled) | only(ShapeAttribute::FillColour));
-    text_style style = text_tool_style();
+    LetterStyle style = text_tool_style();
     style.SetLetterSize(size * 3);
     set_style_of_new_texts(current_font_entry(), style);
     Play();
@@ -414,7 +414,7 @@ TEST_F(PlayedAsRecorded, PathsAreClosedInWhateverView)
         std::vector<int32_t> places;
         for_each_shape_in(*document, [&](const shape& path) {
             places.push_back(path.IsOpen());
-            for (const shape_point& point : path.points)
+            for (const ShapePoint& point : path.points)
                 places.insert(places.end(), {point.anchor.x, point.anchor.y});
         });
         return places;
@@ -537,7 +537,7 @@ TEST_F(PlayedAsRecorded, ShapesTurnToTheSamePoints)
     Drag({100, 100}, {200, 200});
     const auto places = [this] {
         std::vector<Fixed> all;
-        for (const shape_point& point : dynamic_cast<shape&>(static_cast<cruiser&>(*document->members.next)).points)
+        for (const ShapePoint& point : dynamic_cast<shape&>(static_cast<cruiser&>(*document->members.next)).points)
             all.insert(all.end(), {point.anchor.x, point.anchor.y});
         return all;
     };

@@ -30,7 +30,7 @@ struct SelectionCommands : DocumentTest {
 
 TEST_F(SelectionCommands, LeaveTheDocumentInFrontAloneWhenTheySelectInAnother)
 {
-    const owned_cruiser<canvas> other(new_document(100, 100, "", white, false));
+    const OwnedCruiser<canvas> other(new_document(100, 100, "", white, false));
     select_shape(other.get(), Path().Ellipse({10, 10, 50, 50}), SelectionMode::Replace);
     EXPECT_TRUE(point_in_selection(other.get(), {35, 35}));
     EXPECT_FALSE(point_in_selection(other.get(), {90, 90}));
@@ -69,7 +69,7 @@ TEST_F(SelectionCommands, AMovedSelectionTakesItsOutlineAlong)
     constexpr int moves[] = {35, -90}; // the second time a part is cut off
     for (const int dh : moves) {
         ASSERT_TRUE(translate_selection(document.get(), dh, 7));
-        const std::vector<std::vector<marquee_segment>> outline = document->marquee->outline;
+        const std::vector<std::vector<MarqueeSegment>> outline = document->marquee->outline;
         const Rect bounds = document->mask_bounds;
         recompute_selection_marquee(*document, nullptr);
         EXPECT_EQ(document->mask_bounds, bounds);

@@ -25,19 +25,19 @@ std::vector<TNxPoint> square(double left, double top, double size)
     return {at(left, top), at(left + size, top), at(left + size, top + size), at(left, top + size), at(left, top)};
 }
 
-owned_frisket polygon(std::vector<TNxPoint> points)
+OwnedFrisket polygon(std::vector<TNxPoint> points)
 {
-    owned_frisket path(new frisket);
+    OwnedFrisket path(new frisket);
     path->points = std::move(points);
     frisket_compute_bounds(*path);
     return path;
 }
 
 // A circle of four curves.
-owned_frisket circle(double x, double y, double radius)
+OwnedFrisket circle(double x, double y, double radius)
 {
     const double arm = radius * 0.5523;
-    owned_frisket path(new frisket);
+    OwnedFrisket path(new frisket);
     path->flags = frisket_flag::control_points | frisket_flag::bezier_closed;
     path->control_points = {
         {0x10000, at(x + radius, y), at(x + radius, y + arm), at(x + arm, y + radius)},
@@ -57,12 +57,12 @@ double distance(TNxPoint a, TNxPoint b)
 
 TEST(CurveFlattening, StaysNearTheCurveAndEndsWhereItEnds)
 {
-    const curve_segment curve = {at(0, 0), at(0, 55.23), at(44.77, 100), at(100, 100)};
+    const CurveSegment curve = {at(0, 0), at(0, 55.23), at(44.77, 100), at(100, 100)};
     const auto line = flatten_segment(curve, 0x4000);
     EXPECT_EQ(line.front().point, curve.start);
     EXPECT_EQ(line.back().point, curve.end);
     EXPECT_EQ(line.back().t, one);
-    for (const curve_vertex& vertex : line)
+    for (const CurveVertex& vertex : line)
         EXPECT_NEAR(distance(vertex.point, at(100, 0)), 100, 0.3);
 }
 
@@ -74,7 +74,7 @@ TEST(CurveFlattening, EndsForLoopsAndHugeCurves)
 
 TEST(FrisketCurves, AreTestedAndDrawnAsTheyLook)
 {
-    const owned_frisket path = circle(100, 100, 50);
+    const OwnedFrisket path = circle(100, 100, 50);
     EXPECT_TRUE(point_in_frisket(at(134, 134), *path));
     EXPECT_FALSE(point_in_frisket(at(137, 137), *path));
     points_from_control_points(*path);
@@ -85,7 +85,7 @@ TEST(FrisketCurves, AreTestedAndDrawnAsTheyLook)
 
 TEST(FrisketCurves, CleaningDropsRepeatedPointsAndThoseInALine)
 {
-    const owned_frisket path = polygon({at(0, 0), at(0.03, 0), at(10, 0), at(20, 0), at(20, 20), at(0, 0)});
+    const OwnedFrisket path = polygon({at(0, 0), at(0.03, 0), at(10, 0), at(20, 0), at(20, 20), at(0, 0)});
     clean_frisket_polygon(*path);
     EXPECT_EQ(path->points, (std::vector<TNxPoint>{at(0.03, 0), at(20, 0), at(20, 20), at(0.03, 0)}));
 }
@@ -142,7 +142,7 @@ TEST(StrokeOutline, OfAStraightLineIsARectangle)
         double left;
     };
     for (const Case& row : {Case{LineCap::Butt, 10}, Case{LineCap::Square, 5}, Case{LineCap::Round, 5}}) {
-        const owned_frisket path(stroke_outline_frisket(line, false, {.width = 10 * one, .cap = row.cap}));
+        const OwnedFrisket path(stroke_outline_frisket(line, false, {.width = 10 * one, .cap = row.cap}));
         ASSERT_TRUE(path);
         EXPECT_NEAR(path->bounds.left, row.left * one, one / 8);
         EXPECT_NEAR(path->bounds.GetHeight(), 10 * one, one / 8);
@@ -153,7 +153,7 @@ TEST(StrokeOutline, OfAStraightLineIsARectangle)
 
 TEST(StrokeOutline, OfAClosedLineHasAHole)
 {
-    const owned_frisket path(
+    const OwnedFrisket path(
         stroke_outline_frisket(square(20, 20, 100), true, {.width = 10 * one, .miter_limit = 4 * one}));
     ASSERT_TRUE(path);
     EXPECT_EQ(path->bounds, TNxRect(15 * one, 15 * one, 125 * one, 125 * one));
@@ -167,7 +167,7 @@ TEST(StrokeOutline, CutsTipsBeyondTheMiterLimit)
 {
     const std::vector<TNxPoint> corner = {at(0, 100), at(100, 100), at(100, 0)};
     const auto right_end = [&](LineJoin join, Fixed limit) {
-        const owned_frisket path(
+        const OwnedFrisket path(
             stroke_outline_frisket(corner, false, {.width = 20 * one, .join = join, .miter_limit = limit}));
         return point_in_frisket(at(109, 109), *path);
     };
@@ -180,7 +180,7 @@ TEST(StrokeOutline, CutsTipsBeyondTheMiterLimit)
 TEST(StrokeOutline, OfALineThereAndBackIsWhole)
 {
     const std::vector<TNxPoint> line = {at(20, 50), at(100, 50), at(20, 50)};
-    const owned_frisket path(stroke_outline_frisket(line, true, {.width = 20 * one}));
+    const OwnedFrisket path(stroke_outline_frisket(line, true, {.width = 20 * one}));
     ASSERT_TRUE(path);
     EXPECT_TRUE(point_in_frisket(at(60, 42), *path));
     EXPECT_TRUE(point_in_frisket(at(60, 58), *path));
@@ -188,7 +188,7 @@ TEST(StrokeOutline, OfALineThereAndBackIsWhole)
 
 TEST(FrisketCurves, FitRoundOutlinesClosely)
 {
-    const owned_frisket path = circle(100, 100, 50);
+    const OwnedFrisket path = circle(100, 100, 50);
     points_from_control_points(*path);
     path->control_points.clear();
     fit_frisket_curves(*path, false);
@@ -210,7 +210,7 @@ TEST(FrisketCurves, FollowOutlinesWithPointedEnds)
         leaf.push_back(at(x, arch(x, -80)));
     for (int x = width - 1; x >= 0; --x)
         leaf.push_back(at(x, arch(x, 200)));
-    const owned_frisket path = polygon(leaf);
+    const OwnedFrisket path = polygon(leaf);
     fit_frisket_curves(*path, false);
     points_from_control_points(*path);
     for (const TNxPoint& drawn : path->points) {
@@ -223,11 +223,11 @@ TEST(FrisketCurves, FollowOutlinesWithPointedEnds)
 
 TEST(FrisketCurves, KeepTheCornersOfASquare)
 {
-    const owned_frisket path = polygon(square(10, 10, 100));
+    const OwnedFrisket path = polygon(square(10, 10, 100));
     fit_frisket_curves(*path, false);
     ASSERT_EQ(path->control_points.size(), 4u);
     for (size_t i = 0; i < 4; ++i) {
-        const frisket_control_point& side = path->control_points[i];
+        const FrisketControlPoint& side = path->control_points[i];
         EXPECT_EQ(side.c1, side.anchor);
         EXPECT_EQ(side.c2, path->control_points[(i + 1) % 4].anchor);
     }
@@ -235,7 +235,7 @@ TEST(FrisketCurves, KeepTheCornersOfASquare)
 
 TEST(FrisketCurves, SmoothingRoundsOnlyTheCorners)
 {
-    const owned_frisket path = polygon(square(0, 0, 100));
+    const OwnedFrisket path = polygon(square(0, 0, 100));
     smooth_frisket(*path);
     EXPECT_FALSE(point_in_frisket(at(0.5, 0.5), *path));
     EXPECT_TRUE(point_in_frisket(at(50, 0.5), *path));
@@ -245,7 +245,7 @@ TEST(FrisketCurves, SmoothingRoundsOnlyTheCorners)
 
 TEST(FrisketWidening, MovesOutlinesAndHoles)
 {
-    const owned_frisket path = polygon(square(100, 100, 100));
+    const OwnedFrisket path = polygon(square(100, 100, 100));
     list_append(&path->children, polygon(square(130, 130, 40)).release());
     frisket_set_winding(*path, false);
     ASSERT_EQ(widen_frisket(*path, 3 * one), WidenResult::Done);
@@ -258,19 +258,19 @@ TEST(FrisketWidening, MovesOutlinesAndHoles)
 
 TEST(FrisketWidening, LeavesWhatWouldVanishOrGoTooFar)
 {
-    const owned_frisket path = polygon(square(100, 100, 10));
+    const OwnedFrisket path = polygon(square(100, 100, 10));
     const std::vector<TNxPoint> before = path->points;
     EXPECT_EQ(widen_frisket(*path, -6 * one), WidenResult::Vanished);
     EXPECT_EQ(widen_frisket(*path, 16300 * one), WidenResult::OutOfRange);
     EXPECT_EQ(path->points, before);
-    const owned_frisket bar = polygon({at(0, 0), at(100, 0), at(100, 10), at(0, 10), at(0, 0)});
+    const OwnedFrisket bar = polygon({at(0, 0), at(100, 0), at(100, 10), at(0, 10), at(0, 0)});
     EXPECT_EQ(widen_frisket(*bar, -6 * one), WidenResult::Vanished);
 }
 
 // Two squares with a narrow bridge between them.
 TEST(FrisketWidening, ContractingTearsABridgeAndKeepsTheLargerPart)
 {
-    const owned_frisket path =
+    const OwnedFrisket path =
         polygon({at(0, 0), at(100, 0), at(100, 48), at(150, 48), at(150, 30), at(190, 30), at(190, 70), at(150, 70),
                  at(150, 52), at(100, 52), at(100, 100), at(0, 100), at(0, 0)});
     ASSERT_EQ(widen_frisket(*path, -5 * one), WidenResult::Done);

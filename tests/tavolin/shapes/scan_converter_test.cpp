@@ -215,12 +215,12 @@ TEST(OutlineFiller, CoversTheSameWhereverItsAreaBegins)
 {
     constexpr int side = 60;
     const auto at = [](double x, double y) { return TNxPoint{Fixed(x * 65536), Fixed(y * 65536)}; };
-    const curve_segment curves[] = {{at(3.1, 20.3), at(7.7, -9.2), at(50.9, -4.4), at(55.3, 28.7)},
-                                    {at(55.3, 28.7), at(61.2, 63.3), at(1.9, 70.1), at(3.1, 20.3)}};
+    const CurveSegment curves[] = {{at(3.1, 20.3), at(7.7, -9.2), at(50.9, -4.4), at(55.3, 28.7)},
+                                   {at(55.3, 28.7), at(61.2, 63.3), at(1.9, 70.1), at(3.1, 20.3)}};
     const auto coverage_in = [&](const Rect& area) {
         std::vector<int32_t> covered(side * side);
         OutlineFiller filler(FillRule::NonZero, {}, area);
-        for (const curve_segment& curve : curves)
+        for (const CurveSegment& curve : curves)
             filler.Add(curve);
         filler.Fill([&](int row, int left, std::span<const int32_t> run) {
             std::ranges::copy(run, covered.begin() + (area.top + row) * side + area.left + left);

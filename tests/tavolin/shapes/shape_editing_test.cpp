@@ -86,7 +86,7 @@ struct ShapeEditing : DocumentTest {
     static std::vector<TNxPoint> Anchors(const shape& object)
     {
         std::vector<TNxPoint> anchors;
-        for (const shape_point& point : object.points)
+        for (const ShapePoint& point : object.points)
             anchors.push_back(point.anchor);
         return anchors;
     }
@@ -269,7 +269,7 @@ TEST_F(ShapeEditing, ADraggedCurveFollowsThePointer)
     arch.points[0].c1 = at(0, 50);
     arch.points[0].c2 = at(50, 50);
     refresh_shape(arch);
-    const std::vector<curve_vertex> line = flatten_segment(outline_segment(arch, 0), 0x1000);
+    const std::vector<CurveVertex> line = flatten_segment(outline_segment(arch, 0), 0x1000);
     const TNxPoint grabbed = line[line.size() / 2].point;
     const std::unique_ptr<OutlineDrag> drag = begin_segment_drag(*document, grabbed);
     ASSERT_TRUE(drag);
@@ -547,7 +547,7 @@ TEST_F(ShapeEditing, ScriptsTellWhatIsSelected)
     EXPECT_FALSE(shape_has_selection(second));
     EXPECT_TRUE(shape_all_points_selected(*Shapes()[0]));
     EXPECT_EQ(document->current_layer, Shapes()[0]); // what the commands behind it are for
-    const point_place place = {&second, &second, 2, 3};
+    const PointPlace place = {&second, &second, 2, 3};
     const std::string text = control_point_path_text(*document, place);
     EXPECT_EQ(text, "/1;2.3~~");
     EXPECT_EQ(find_control_point_by_path(*document, text)->index, 2);
@@ -841,7 +841,7 @@ TEST_F(ShapeEditing, AClickMakesACornerThatUndoTakesBack)
     shape& arch = Polygon({at(0, 100), at(50, 50), at(100, 100)}, true);
     arch.points[0].c2 = at(30, 50);
     arch.points[1].c1 = at(70, 50);
-    for (shape_point& point : arch.points)
+    for (ShapePoint& point : arch.points)
         point.flags |= point_flag::any_selection;
     refresh_shape(arch);
     const std::unique_ptr<OutlineDrag> drag = begin_point_drag(*document, at(70, 50), controlKey);

@@ -87,7 +87,7 @@ TEST(ShapeOutlines, RunTheOtherWayWithTheSameCurves)
     const Owned<shape> oval(new shape);
     make_oval_outline(*oval, {0, 0, 100, 200});
     EXPECT_TRUE(is_clockwise(*oval));
-    const std::vector<shape_point> before = oval->points;
+    const std::vector<ShapePoint> before = oval->points;
     shape_set_winding(*oval, false);
     EXPECT_FALSE(is_clockwise(*oval));
     EXPECT_EQ(oval->extent, TNxRect(0, 0, 200 * one, 100 * one));
@@ -99,7 +99,7 @@ TEST(ShapeOutlines, SplitWithoutChangingTheCurve)
 {
     const Owned<shape> oval(new shape);
     make_oval_outline(*oval, {0, 0, 100, 200});
-    const std::vector<curve_vertex> before = flatten_segment(outline_segment(*oval, 0), one);
+    const std::vector<CurveVertex> before = flatten_segment(outline_segment(*oval, 0), one);
     ASSERT_TRUE(split_segment(*oval, 0, one / 2));
     EXPECT_EQ(oval->points.size(), 5u);
     const TNxPoint middle = before[before.size() / 2].point;

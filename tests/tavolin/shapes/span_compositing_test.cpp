@@ -93,7 +93,7 @@ TEST(SpanCompositing, EllipsesFillTheirRectangle)
     constexpr int side = 100;
     const auto covered = [](const TNxRect& place, const Rect& clip) {
         std::vector<uint32_t> pixels(side * side);
-        drawing_transform doubled;
+        DrawingTransform doubled;
         doubled.a = doubled.d = 2;
         fill_ellipse(place, 100, SpanMethod::Normal, whole, {pixels.data(), side, side}, doubled, clip);
         return std::accumulate(pixels.begin(), pixels.end(), 0) / 100.0;

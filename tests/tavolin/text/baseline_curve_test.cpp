@@ -81,10 +81,10 @@ TEST(BaselineCurve, IsStoredWithoutItsTurn)
     curve.RotateCurve(1);
     curve.SetCurveCentering(0.5f);
     curve.TranslateCurve({300, 200});
-    big_endian_writer writer;
+    BigEndianWriter writer;
     curve.WriteCurveRecord(writer);
     EXPECT_EQ(writer.bytes().size(), curve.CurveRecordSize());
-    big_endian_reader fields(writer.bytes());
+    BigEndianReader fields(writer.bytes());
     EXPECT_EQ(fields.Get<uint32_t>(), 1u);
     EXPECT_EQ(fields.GetFloat(), 1);
     EXPECT_EQ(fields.GetFloat(), 0.5f);
@@ -92,7 +92,7 @@ TEST(BaselineCurve, IsStoredWithoutItsTurn)
     EXPECT_NEAR(fields.GetFloat(), -70, 1e-3);
 
     DTCurveTransformation read;
-    big_endian_reader reader(writer.bytes());
+    BigEndianReader reader(writer.bytes());
     ASSERT_TRUE(read.ReadCurveRecord(reader));
     read.TranslateCurve({300, 200});
     expect_near(read.Nodes()[0].end, curve.Nodes()[0].end);

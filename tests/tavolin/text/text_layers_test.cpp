@@ -58,11 +58,11 @@ struct TextLayers : DocumentTest {
 
 TEST_F(TextLayers, BeginAsTheControlsSay)
 {
-    Change([](text_style& style) { style.shadow_method = TextShadow::Inside; });
+    Change([](LetterStyle& style) { style.shadow_method = TextShadow::Inside; });
     leave_current_layer(*document);
     show_text_controls();
     EXPECT_EQ(text_tool_style().shadow_method, TextShadow::None) << "that was the other text's";
-    Change([](text_style& style) { style.shadow_method = TextShadow::Below; });
+    Change([](LetterStyle& style) { style.shadow_method = TextShadow::Below; });
     const auto shadow_of_new = [this] {
         return add_text_layer(*document, {50 << 16, 200 << 16})->text->style.shadow_method;
     };
@@ -197,7 +197,7 @@ TEST_F(TextLayers, LookTheSameAfterSavingAndOpening)
 {
     document->resolution = 150;
     Type(L"Gr\u00FC\u00DFe \u0416\rzwei");
-    Change([](text_style& style) {
+    Change([](LetterStyle& style) {
         style.point_size = 15;
         style.ratio = 0.6f;
         style.angle = 0.3f;
@@ -259,10 +259,10 @@ TEST_F(TextLayers, RefuseDamagedRecords)
 TEST_F(TextLayers, KeepTheirStyleWhenAValueMakesNoSense)
 {
     Type(L"x");
-    const text_style before = Text().style;
+    const LetterStyle before = Text().style;
     for (const float bad : {0.0f, std::numeric_limits<float>::infinity(), std::numeric_limits<float>::quiet_NaN()})
-        Change([=](text_style& style) { style.point_size = style.ratio = bad; });
-    Change([](text_style& style) { style.ratio = 1; });
+        Change([=](LetterStyle& style) { style.point_size = style.ratio = bad; });
+    Change([](LetterStyle& style) { style.ratio = 1; });
     EXPECT_EQ(Text().style, before);
 }
 
@@ -271,8 +271,8 @@ TEST_F(TextLayers, UndoAllOfADragAtOnce)
     Type(L"drag");
     const auto before = Pixels();
     for (const float size : {25.0f, 30.0f, 40.0f})
-        change_text_style([=](text_style& style) { style.point_size = size; }, ChangeStage::Live);
-    Change([](text_style& style) { style.point_size = 40; });
+        change_text_style([=](LetterStyle& style) { style.point_size = size; }, ChangeStage::Live);
+    Change([](LetterStyle& style) { style.point_size = 40; });
     const auto after = Pixels();
     EXPECT_GT(Painted(after), Painted(before));
     undo_last(false);
@@ -284,7 +284,7 @@ TEST_F(TextLayers, UndoAllOfADragAtOnce)
 TEST_F(TextLayers, ShowInTheWindowWhatIsFlattened)
 {
     Type(L"Window");
-    Change([](text_style& style) {
+    Change([](LetterStyle& style) {
         style.fill.composite_method = 12;
         style.shadow_method = TextShadow::Below;
         style.shadow.blur = 4;
@@ -302,9 +302,9 @@ TEST_F(TextLayers, ShowInTheWindowWhatIsFlattened)
 TEST_F(TextLayers, BlurAlikeAtAnyWidth)
 {
     Type(L"MMMM");
-    Change([](text_style& style) { style.point_size = 150; });
+    Change([](LetterStyle& style) { style.point_size = 150; });
     const auto darkest = [&](float blur) {
-        Change([=](text_style& style) { style.fill.blur = blur; });
+        Change([=](LetterStyle& style) { style.fill.blur = blur; });
         int least = 255;
         for (const uint32_t pixel : Pixels())
             least = std::min(least, int(pixel & 0xFF));
@@ -327,12 +327,12 @@ TEST_F(TextLayers, AreCopiedWhole)
 
 TEST_F(TextLayers, MirroredLettersLeaveASizeToWriteWith)
 {
-    Change([](text_style& style) {
+    Change([](LetterStyle& style) {
         style.point_size = -0.2f; // 12.2 wide, the other way, and 12 high
         style.ratio = 61;
     });
     EXPECT_NEAR(style_of_new_texts().point_size, 24.2, 0.01);
-    text_style larger = Text().style;
+    LetterStyle larger = Text().style;
     larger.SetLetterSize(48.4f);
     EXPECT_NEAR(larger.point_size, -0.4, 0.01);
 }
@@ -340,7 +340,7 @@ TEST_F(TextLayers, MirroredLettersLeaveASizeToWriteWith)
 TEST_F(TextLayers, GrowWithTheirCurveAndShadow)
 {
     Type(L"Curve");
-    Change([](text_style& style) {
+    Change([](LetterStyle& style) {
         style.curve_mode = CurveMode::Turning;
         style.shadow_method = TextShadow::Below;
         style.shadow.blur = 6;
@@ -360,7 +360,7 @@ TEST_F(TextLayers, BlurRowsAsTheyDoAreas)
 {
     Type(L"Soft");
     for (const TextShadow shadow : {TextShadow::Below, TextShadow::Inside}) {
-        Change([=](text_style& style) {
+        Change([=](LetterStyle& style) {
             style.point_size = 90;
             style.shadow_method = shadow;
             style.shadow.blur = 12;

@@ -89,7 +89,7 @@ TEST_F(TextScripts, DoAgainWhatWasTypedAndSet)
         paste_text_string(*current_text_layer(document.get()), L" says \"paint\"\rtwice");
         select_in_text(*current_text_layer(document.get()), 0, 2);
         cut_text(*current_text_layer(document.get()));
-        change_text_style([](text_style& style) {
+        change_text_style([](LetterStyle& style) {
             style.point_size = 42;
             style.curve_mode = CurveMode::Turning;
             style.shadow.colour = 0x102030;
@@ -112,7 +112,7 @@ TEST_F(TextScripts, DoAgainWhatWasTypedAndSet)
 
 TEST_F(TextScripts, KeepAlignmentAndPastedLetters)
 {
-    const auto align = [](int32_t how) { change_text_style([=](text_style& style) { style.Justify(how); }); };
+    const auto align = [](int32_t how) { change_text_style([=](LetterStyle& style) { style.Justify(how); }); };
     align(2);
     const Script script = Record([&] {
         add_text_layer(*document, {50 << 16, 100 << 16});
@@ -166,7 +166,7 @@ TEST_F(TextScripts, PasteInOneStep)
 TEST_F(TextScripts, FindFontsByAllNamesThatTheyMayHave)
 {
     add_text_layer(*document, {50 << 16, 100 << 16});
-    const auto use_font = [](TNxFont* font) { change_text_style([font](text_style& style) { style.font = font; }); };
+    const auto use_font = [](TNxFont* font) { change_text_style([font](LetterStyle& style) { style.font = font; }); };
     TNxFont *const of_new_texts = const_cast<TNxFont*>(Text().style.font), *const other = text_fonts().front();
     TNxFont* const font = text_fonts().back();
     const TNxStringUTF8 own_name = font->fullName;
@@ -195,7 +195,7 @@ TEST_F(TextScripts, LeaveLockedTextsAsTheyAre)
     text_cruiser& layer = *current_text_layer(document.get());
     const size_t steps = document->history.undo.size();
     const Script changes = Record([&] {
-        change_text_style([](text_style& style) { style.point_size = 42; });
+        change_text_style([](LetterStyle& style) { style.point_size = 42; });
         Text().curve.RotateCurve(0.5);
         lay_text_out(Text());
         record_text_curve_change(layer);
@@ -204,7 +204,7 @@ TEST_F(TextScripts, LeaveLockedTextsAsTheyAre)
     });
     while (document->history.undo.size() > steps)
         undo_last(false);
-    const text_style style = Text().style;
+    const LetterStyle style = Text().style;
     layer.flags |= cruiser_flag::locked;
     play_script_now(Parse(Print(*changes)), PlaybackMode::Script);
     for (const char* const conversion : {"text_to_layers\n", "commit_dynamic_layer\n", "convert_to_floater\n"})
@@ -245,7 +245,7 @@ TEST_F(TextScripts, WhatTheyPlayCanBeUndone)
 {
     add_text_layer(*document, {50 << 16, 100 << 16});
     const float size = Text().style.point_size, other_size = size + 20; // new texts take that of the last one
-    Script script = Record([=] { change_text_style([=](text_style& style) { style.point_size = other_size; }); });
+    Script script = Record([=] { change_text_style([=](LetterStyle& style) { style.point_size = other_size; }); });
     undo_last(false);
     ASSERT_EQ(Text().style.point_size, size);
     ASSERT_TRUE(play_script_now(std::move(script), PlaybackMode::Script));
@@ -260,7 +260,7 @@ struct TextConversion : TextScripts {
         text = add_text_layer(*document, {50 << 16, 150 << 16});
         for (const wchar_t letter : std::wstring(L"B8\ro"))
             text_layer_insert(document.get(), letter);
-        change_text_style([](text_style& style) {
+        change_text_style([](LetterStyle& style) {
             style.point_size = 90;
             style.fill.colour = 0x2040C0;
         });
@@ -287,7 +287,7 @@ struct TextConversion : TextScripts {
 TEST_F(TextConversion, KeepsTheLookInPixels)
 {
     for (const TextShadow shadow : {TextShadow::None, TextShadow::Below}) {
-        change_text_style([=](text_style& style) {
+        change_text_style([=](LetterStyle& style) {
             style.shadow_method = shadow;
             style.shadow.blur = 5;
             style.fill.opacity = 0.7f;
@@ -319,7 +319,7 @@ TEST_F(TextConversion, KeepsTheLookInShapesWithTheirHoles)
 // What they pick afterwards are shapes by their number.
 TEST_F(TextConversion, RecordingsFindAsManyShapes)
 {
-    change_text_style([](text_style& style) {
+    change_text_style([](LetterStyle& style) {
         style.fill.opacity = 0.5f;
         style.tracking = -0.4f;
     });
@@ -338,7 +338,7 @@ TEST_F(TextConversion, RecordingsFindAsManyShapes)
 
 TEST_F(TextConversion, PaintedTextsKeepTheirMethod)
 {
-    change_text_style([](text_style& style) {
+    change_text_style([](LetterStyle& style) {
         style.fill.composite_method = 6;
         style.fill.opacity = 0.5f;
     });

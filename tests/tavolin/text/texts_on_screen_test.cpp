@@ -45,7 +45,7 @@ TEST_F(TextsOnScreen, TurnTheCurveAndBack)
     text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
     for (const wchar_t letter : std::wstring(L"Turning"))
         text_layer_insert(document, letter);
-    change_text_style([](text_style& style) { style.curve_mode = CurveMode::Turning; });
+    change_text_style([](LetterStyle& style) { style.curve_mode = CurveMode::Turning; });
     new_tool(ToolKind::LayerAdjuster);
     screen.RunUntilIdle();
 
@@ -74,15 +74,15 @@ TEST_F(TextsOnScreen, LeaveNoMarksBesideThePicture)
     };
     const std::vector<uint32_t> before = beside();
     add_text_layer(*document, {595 << 16, 150 << 16});
-    change_text_style([](text_style& style) { // as it was before other tests
+    change_text_style([](LetterStyle& style) { // as it was before other tests
         TNxFont* const font = style.font;
-        style = text_style();
+        style = LetterStyle();
         style.font = font;
     });
     for (int i = 0; i < 3; ++i)
         text_layer_insert(document, L'W');
     EXPECT_NE(beside(), before);
-    change_text_style([](text_style& style) { style.point_size = 4; });
+    change_text_style([](LetterStyle& style) { style.point_size = 4; });
     EXPECT_EQ(beside(), before);
     undo_last(false);
     EXPECT_NE(beside(), before);
@@ -207,7 +207,7 @@ TEST_F(TextsOnScreen, MasksGoAlongWithHandles)
         const PlanePoint middle = text.drawn.at(letter).bounds.Middle();
         uint8_t value = 1;
         sync_layer_mask_geometry(layer, document->bounds, false);
-        read_layer_mask_block(*layer->layer_mask, text_rect{middle.x, middle.y, middle.x, middle.y}.Pixels(), &value);
+        read_layer_mask_block(*layer->layer_mask, TextRect{middle.x, middle.y, middle.x, middle.y}.Pixels(), &value);
         return int(value);
     };
     const auto hides_the_first = [&] { return mask_at(0) == 0 && mask_at(1) == 255; };
@@ -223,9 +223,9 @@ TEST_F(TextsOnScreen, MasksGoAlongWithHandles)
     for (const CurveMode mode : {CurveMode::Straight, CurveMode::Turning})
         for (const auto& drag : drags) {
             SCOPED_TRACE(testing::Message() << int(mode) << ' ' << drag.to_h << ' ' << drag.to_v);
-            change_text_style([=](text_style& style) {
+            change_text_style([=](LetterStyle& style) {
                 const TNxFont* const font = style.font;
-                style = text_style();
+                style = LetterStyle();
                 style.font = const_cast<TNxFont*>(font);
                 style.point_size = 80;
                 style.curve_mode = mode;
@@ -316,7 +316,7 @@ TEST_F(TextsOnScreen, MarksGoAlongWithTheirLayer)
     new_tool(ToolKind::ShapeSelection);
     add_text_layer(*document, {200 << 16, 150 << 16});
     text_layer_insert(document, L'o');
-    change_text_style([](text_style& style) { style.curve_mode = CurveMode::Turning; });
+    change_text_style([](LetterStyle& style) { style.curve_mode = CurveMode::Turning; });
     const auto seen = [&] {
         screen.RunUntilIdle();
         std::vector<uint32_t> pixels;
@@ -394,7 +394,7 @@ TEST_F(TextsOnScreen, PointsOfShapesGoAlongToo)
 {
     new_tool(ToolKind::ShapeSelection);
     shape& drawn = new_shape_from_rect(*document, {100, 200, 150, 260}, ShapeKind::Oval);
-    for (shape_point& point : drawn.points)
+    for (ShapePoint& point : drawn.points)
         point.flags |= point_flag::any_selection;
     drawn.points[0].c1 = {320 << 16, 60 << 16};
     refresh_shape(drawn);

@@ -81,8 +81,8 @@ TEST_F(ReferenceLayers, StayAsTheyAreWhenPulledBeyondThePossibleSize)
 {
     constexpr int16_t pulled = 180;
     layer* const object = MakeReference({100, 100, 140, 200});
-    const reference_settings before = settings_of_reference(*object);
-    reference_settings wide = before;
+    const ReferenceSettings before = settings_of_reference(*object);
+    ReferenceSettings wide = before;
     wide.transform.forwards_xx = 200 * 0x10000;
     transform_invert(wide.transform);
     ReferencePreview(*document, *object).Show(wide.transform);
@@ -197,8 +197,8 @@ TEST_F(ReferenceLayers, LoseNothingByBeingSmallForAWhile)
         const auto& current = static_cast<const layer&>(*document->current_layer);
         return current.pixels->GetPixel(v - current.origin_v, h - current.origin_h);
     };
-    const reference_settings before = settings_of_reference(*object);
-    reference_settings small = before;
+    const ReferenceSettings before = settings_of_reference(*object);
+    ReferenceSettings small = before;
     small.transform.forwards_xx = small.transform.forwards_yy = 0x1000;
     transform_invert(small.transform);
     apply_transform_to_current_layer(*document, small);
@@ -232,9 +232,9 @@ TEST_F(ReferenceLayers, TakeTheirMasksAlong)
         read_layer_mask_block(*object.layer_mask, {102, h, 103, int16_t(h + 1)}, &value);
         return value;
     };
-    const reference_settings before = settings_of_reference(object);
+    const ReferenceSettings before = settings_of_reference(object);
     const auto scaled = [&](Fixed factor) {
-        reference_settings settings = before;
+        ReferenceSettings settings = before;
         settings.transform.forwards_xx = settings.transform.forwards_yy = factor;
         transform_invert(settings.transform);
         return settings;
@@ -264,7 +264,7 @@ TEST_F(ReferenceLayers, TakeTheirMasksAlong)
     const uint8_t opened = 255; // what the painter changed comes along
     const Rect place = mask_channel_get_bounds(*object.layer_mask);
     object.layer_mask->database->pb_put_mask_packed(102 - place.top, 160 - place.left, 1, &opened);
-    reference_settings moved = before;
+    ReferenceSettings moved = before;
     moved.transform.dest_x += 0x640000;
     apply_transform_to_current_layer(*document, moved);
     EXPECT_EQ(mask_at(259), 0);

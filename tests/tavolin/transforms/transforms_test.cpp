@@ -230,7 +230,7 @@ TEST_F(Transforms, BringBackTheOutlineOfTheSelection)
     make_rectangle_selection(document.get(), {50, 50, 100, 75}, SelectionMode::Replace);
     const auto outline_left = [this] {
         int16_t left = INT16_MAX;
-        for (const marquee_segment& segment : document->marquee->outline.front())
+        for (const MarqueeSegment& segment : document->marquee->outline.front())
             left = std::min({left, segment.start.h, segment.end.h});
         return left / 2;
     };
@@ -530,12 +530,12 @@ TEST_F(Transforms, TakeGuidesAlong)
     list_append(&document->annotations, note);
     document->divine_proportion.shown = true;
     document->divine_proportion.offset_x = 0.25;
-    const guide_settings before = document->guides;
+    const GuideSettings before = document->guides;
     const GoldenGridParam proportion = document->divine_proportion;
     using Places = std::vector<int>;
     const auto places = [&](bool upright) {
         Places found;
-        for (const ruler_guide& guide : document->guides.Along(upright))
+        for (const RulerGuide& guide : document->guides.Along(upright))
             found.push_back(guide.position / 65536);
         return found;
     };

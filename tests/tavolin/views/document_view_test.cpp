@@ -209,7 +209,7 @@ TEST_F(DocumentInWindow, ScrollBarsReachTheEndOfTheLargestPicture)
 {
     open_document_window(new_document(100, 16000, "", 0xFFFFFF, false));
     set_view_scale(16 * 0x10000, Area());
-    const document_view_state& view = current_document()->view_state;
+    const DocumentViewState& view = current_document()->view_state;
     for (const int direction : {-1, 1}) {
         Area().ScrollBySteps(direction * 32767, 0);
         EXPECT_EQ(direction < 0 ? view.scroll_rect.right : view.scroll_rect.left,

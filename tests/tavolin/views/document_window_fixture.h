@@ -32,7 +32,7 @@ struct DocumentOnScreen : Painter {
     }
 
     DbryEditArea& Area() { return *get_current_edit_area(); }
-    document_view_state& View() { return document->view_state; }
+    DocumentViewState& View() { return document->view_state; }
 
     POINT OnScreen(int16_t h, int16_t v)
     {

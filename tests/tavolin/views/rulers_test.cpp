@@ -29,7 +29,7 @@ struct RulersOnScreen : DocumentOnScreen {
     std::vector<double> Places(bool vertical)
     {
         std::vector<double> places;
-        for (const ruler_guide& guide : document->guides.Along(vertical))
+        for (const RulerGuide& guide : document->guides.Along(vertical))
             places.push_back(std::round(guide.position / 65536.0));
         return places;
     }
