@@ -121,7 +121,7 @@ bool CColorMixOilPaint::BeginStroke(Pad pad, const PenPoint& point)
 
 bool CColorMixOilPaint::LayFirstDab(Pad pad, const PenPoint& point)
 {
-    const BrushSection section = SectionAt(point.place, m_start_direction);
+    const PadSection section = SectionAt(point.place, m_start_direction);
     const float quarter = BrushSize() / 4;
     m_section_before = section.Moved(m_direction * -quarter);
     m_phase = Phase::FirstDab;
@@ -137,7 +137,7 @@ bool CColorMixSmearTool::BeginStroke(Pad, const PenPoint&)
 bool CColorMixOilPaint::LaySegment(Pad pad, const PenPoint& point)
 {
     constexpr float turned_back = 1.42f;
-    const BrushSection section = SectionAt(point.place, m_start_direction);
+    const PadSection section = SectionAt(point.place, m_start_direction);
     m_phase = Phase::Segment;
     if (m_segments == 1) {
         m_phase = Phase::FirstSegment;
@@ -181,7 +181,7 @@ bool CColorMixOilPaint::FinishStroke(Pad pad, const PenPoint& point)
     return changed;
 }
 
-const uint32_t* CColorMixOilPaint::PixelUnder(Pad pad, const BrushSection& section, int bristle)
+const uint32_t* CColorMixOilPaint::PixelUnder(Pad pad, const PadSection& section, int bristle)
 {
     const FloatPoint way = section.right - section.left;
     const float steps = way.Length();
@@ -205,7 +205,7 @@ void CColorMixOilPaint::Take(int bristle, uint32_t paint, int amount, int load)
     m_now.loads[size_t(bristle)] = std::clamp(load, 0, full_load);
 }
 
-void CColorMixOilPaint::PickUp(Pad pad, const BrushSection& section)
+void CColorMixOilPaint::PickUp(Pad pad, const PadSection& section)
 {
     m_before = m_now;
     const float width = (section.right - section.left).Length();
@@ -232,7 +232,7 @@ void CColorMixOilPaint::PickUp(Pad pad, const BrushSection& section)
     }
 }
 
-void CColorMixSmearTool::PickUp(Pad pad, const BrushSection& section)
+void CColorMixSmearTool::PickUp(Pad pad, const PadSection& section)
 {
     m_before = m_now;
     if ((section.right - section.left).Length() < 0.00001f)

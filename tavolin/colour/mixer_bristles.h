@@ -20,7 +20,7 @@ protected:
         float streak_strength;
     };
     virtual const Temper& Nature() const;
-    virtual void PickUp(Pad pad, const BrushSection& section);
+    virtual void PickUp(Pad pad, const PadSection& section);
 
     bool BeginStroke(Pad pad, const PenPoint& point) override;
     bool LaySegment(Pad pad, const PenPoint& point) override;
@@ -34,7 +34,7 @@ protected:
     static constexpr int full_load = 20000;
 
     // Where a bristle touches the pad; null outside of it.
-    static const uint32_t* PixelUnder(Pad pad, const BrushSection& section, int bristle);
+    static const uint32_t* PixelUnder(Pad pad, const PadSection& section, int bristle);
     static float Readiness(int bristle); // to take paint up, 0 to 1
     void Take(int bristle, uint32_t paint, int amount, int load);
 
@@ -56,6 +56,6 @@ class CColorMixSmearTool : public CColorMixOilPaint
 {
 protected:
     const Temper& Nature() const override;
-    void PickUp(Pad pad, const BrushSection& section) override;
+    void PickUp(Pad pad, const PadSection& section) override;
     bool BeginStroke(Pad pad, const PenPoint& point) override;
 };

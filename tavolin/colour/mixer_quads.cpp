@@ -8,7 +8,7 @@
 namespace
 {
 
-std::optional<FloatPoint> crossing(const BrushSection& one, const BrushSection& other)
+std::optional<FloatPoint> crossing(const PadSection& one, const PadSection& other)
 {
     const FloatPoint a = one.right - one.left, b = other.right - other.left, between = other.left - one.left;
     const float area = cross(a, b);
@@ -55,7 +55,7 @@ private:
 class Quad
 {
 public:
-    Quad(const BrushSection& from, const BrushSection& to)
+    Quad(const PadSection& from, const PadSection& to)
         : from(from), to(to), m_left_side(from.left, to.left), m_right_side(from.right, to.right)
     {
     }
@@ -92,7 +92,7 @@ public:
         return std::min(m_left_side.Coverage(pixel), m_right_side.Coverage(pixel));
     }
 
-    const BrushSection from, to;
+    const PadSection from, to;
 
 private:
     const SideDistance m_left_side, m_right_side;
@@ -106,7 +106,7 @@ int first_above(float edge)
 
 } // namespace
 
-bool CColorMixToolBase::FillQuad(Pad pad, const BrushSection& from, const BrushSection& to)
+bool CColorMixToolBase::FillQuad(Pad pad, const PadSection& from, const PadSection& to)
 {
     const Quad quad(from, to);
     const auto [top, bottom] = std::minmax({from.left.y, from.right.y, to.left.y, to.right.y});
@@ -128,10 +128,10 @@ bool CColorMixToolBase::FillQuad(Pad pad, const BrushSection& from, const BrushS
     return changed;
 }
 
-bool CColorMixToolBase::LayQuad(Pad pad, const BrushSection& to)
+bool CColorMixToolBase::LayQuad(Pad pad, const PadSection& to)
 {
     constexpr float turning = 1.99f, sliver = 0.0001f;
-    const BrushSection from = m_section_before;
+    const PadSection from = m_section_before;
     m_section_before = to;
     const std::optional<FloatPoint> meeting = crossing(from, to);
     if (!meeting)

@@ -19,7 +19,7 @@ FloatPoint on_curve(FloatPoint before, FloatPoint from, FloatPoint to, FloatPoin
 
 } // namespace
 
-BrushSection CColorMixToolBase::SectionAt(FloatPoint place, FloatPoint towards) const
+PadSection CColorMixToolBase::SectionAt(FloatPoint place, FloatPoint towards) const
 {
     const FloatPoint half = FloatPoint{towards.y, -towards.x} * (m_size / 2);
     return {place + half, place - half};

@@ -16,10 +16,10 @@ struct PenPoint {
 };
 
 // One place of the brush. Seen along the stroke, "left" is where its last bristle is.
-struct BrushSection {
+struct PadSection {
     FloatPoint left, right;
 
-    BrushSection Moved(FloatPoint way) const { return {left + way, right + way}; }
+    PadSection Moved(FloatPoint way) const { return {left + way, right + way}; }
 };
 
 // How the pointer's way becomes sections of the brush, and paint between them. Subclasses know the paint.
@@ -55,15 +55,15 @@ protected:
     virtual void DepositPixel(uint32_t& pixel, const Deposit& deposit) = 0;
 
     // Paints from the section before to this one, which then is the section before.
-    bool LayQuad(Pad pad, const BrushSection& to);
+    bool LayQuad(Pad pad, const PadSection& to);
 
-    BrushSection SectionAt(FloatPoint place, FloatPoint towards) const;
+    PadSection SectionAt(FloatPoint place, FloatPoint towards) const;
     float Straightness() const { return (m_previous_direction + m_direction).Length(); } // 2 straight on, 0 back
 
     PenPoint m_last, m_previous;
     FloatPoint m_direction = {1, 0}, m_previous_direction = {1, 0}; // of length 1
     FloatPoint m_start_direction = {1, 0};                          // that the sections stand across
-    BrushSection m_section_before;
+    PadSection m_section_before;
     int m_segments = 0;      // of this stroke
     bool m_reversed = false; // turns with every stroke that runs back on itself
 
@@ -73,7 +73,7 @@ private:
     void Remember(FloatPoint point);
     void TurnAlong(FloatPoint way);
     void StepBack();
-    bool FillQuad(Pad pad, const BrushSection& from, const BrushSection& to);
+    bool FillQuad(Pad pad, const PadSection& from, const PadSection& to);
 
     float m_size = 40;
     bool m_subtractive = false;

@@ -14,7 +14,7 @@
 namespace
 {
 
-ResampleResult copy_rows(const ResampleJob& job, const RowBand& band, const RowSource& read, const RowSink& write)
+ResampleResult copy_rows(const ResampleJob& job, const ResultRows& band, const RowSource& read, const RowSink& write)
 {
     DestinationRows rows(job, write, band.first);
     ResampleResult result = ResampleResult::Done;

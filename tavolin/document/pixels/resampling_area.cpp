@@ -79,7 +79,8 @@ void reduce_row(const int32_t* source, const ResampleJob& job, const Coverage& a
 }
 
 template <class Format>
-ResampleResult shrink_packed(const ResampleJob& job, const RowBand& band, const RowSource& read, const RowSink& write)
+ResampleResult shrink_packed(const ResampleJob& job, const ResultRows& band, const RowSource& read,
+                             const RowSink& write)
 {
     const Coverage across(job.source_width, job.width), down(job.source_height, job.height);
     int64_t position = down.step * band.first;
@@ -200,7 +201,7 @@ private:
 
 } // namespace
 
-ResampleResult shrink_rows(const ResampleJob& job, const RowBand& band, const RowSource& read, const RowSink& write)
+ResampleResult shrink_rows(const ResampleJob& job, const ResultRows& band, const RowSource& read, const RowSink& write)
 {
     switch (job.format) {
     case RowFormat::Integers:

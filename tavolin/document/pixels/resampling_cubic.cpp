@@ -77,7 +77,7 @@ void cubic_row(const int32_t* source, const ResampleJob& job, int64_t step, int3
 }
 
 template <class Format>
-ResampleResult cubic_packed(const ResampleJob& job, const RowBand& band, const RowSource& read, const RowSink& write)
+ResampleResult cubic_packed(const ResampleJob& job, const ResultRows& band, const RowSource& read, const RowSink& write)
 {
     const int64_t across = step_between(job.source_width, job.width),
                   down = step_between(job.source_height, job.height);
@@ -174,7 +174,7 @@ ResampleResult cubic_numbers(const ResampleJob& job, const RowSource& read, cons
 
 } // namespace
 
-ResampleResult cubic_rows(const ResampleJob& job, const RowBand& band, const RowSource& read, const RowSink& write)
+ResampleResult cubic_rows(const ResampleJob& job, const ResultRows& band, const RowSource& read, const RowSink& write)
 {
     switch (job.format) {
     case RowFormat::Integers:

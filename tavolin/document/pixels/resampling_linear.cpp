@@ -51,7 +51,8 @@ private:
 };
 
 template <class Format>
-ResampleResult linear_packed(const ResampleJob& job, const RowBand& band, const RowSource& read, const RowSink& write)
+ResampleResult linear_packed(const ResampleJob& job, const ResultRows& band, const RowSource& read,
+                             const RowSink& write)
 {
     constexpr int count = Format::count;
     const int64_t across = step_between(job.source_width, job.width),
@@ -136,7 +137,7 @@ ResampleResult linear_numbers(const ResampleJob& job, const RowSource& read, con
 
 } // namespace
 
-ResampleResult linear_rows(const ResampleJob& job, const RowBand& band, const RowSource& read, const RowSink& write)
+ResampleResult linear_rows(const ResampleJob& job, const ResultRows& band, const RowSource& read, const RowSink& write)
 {
     switch (job.format) {
     case RowFormat::Integers:

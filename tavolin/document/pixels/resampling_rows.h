@@ -92,7 +92,7 @@ using IntegerFormat = NumberFormat<int32_t, int64_t>;
 using FloatFormat = NumberFormat<float, float>;
 
 // Some rows of a result, each made like the others: bands of them can be made at the same time.
-struct RowBand {
+struct ResultRows {
     int first, end;
 };
 using RowSource = std::function<void(int row, uint32_t* pixels)>;
@@ -155,6 +155,6 @@ private:
 int64_t step_between(int source, int destination);
 
 // One function for each filter, over all formats. Numbers are made in one band only: their positions add up.
-using RowFilter = ResampleResult(const ResampleJob& job, const RowBand& band, const RowSource& read,
+using RowFilter = ResampleResult(const ResampleJob& job, const ResultRows& band, const RowSource& read,
                                  const RowSink& write);
 RowFilter shrink_rows, cubic_rows, linear_rows;
