@@ -117,6 +117,7 @@ TEST_F(AttributeLibrary, IsThereAgainWhenSomethingIsAddedToADeletedOne)
         EXPECT_TRUE(Holds(before, 500, 1)) << is_moved;
         EXPECT_TRUE(Holds(added, 300, 2)) << is_moved;
     }
+    fs::remove(trash);
 }
 
 TEST_F(AttributeLibrary, KeepsWhatItHoldsWhenTheDiskFails)

@@ -142,7 +142,7 @@ TEST_F(ScriptLibraries, KeepWhatIsRecordedWhileTheirFileIsReplacedOrDeleted)
     const fs::path backup = path.string() + ".backup";
     session_finish(*NewScript());
     ASSERT_TRUE(rename_script(Stored(1), "Old"));
-    fs::copy_file(path, backup);
+    fs::copy_file(path, backup, fs::copy_options::overwrite_existing);
     ASSERT_TRUE(delete_script(Stored(1)));
     const auto recording = NewScript();
     fs::rename(backup, path);
@@ -163,6 +163,7 @@ TEST_F(ScriptLibraries, KeepWhatIsRecordedWhileTheirFileIsReplacedOrDeleted)
         Reopen();
         EXPECT_EQ(current_script_library()->Entries().size(), ++count) << is_moved;
     }
+    fs::remove(backup);
 }
 
 TEST_F(ScriptLibraries, TellAScriptFromTheNextInItsPlace)
