@@ -13,6 +13,7 @@
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/brought_layers.h"
+#include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_databases.h"
@@ -259,6 +260,10 @@ void revert_to_original()
     made.name = object->name;
     if (!prepare_undo_layers(change_name, document) || !replace_with_image(*document, *object, std::move(original)))
         return;
+    if (layer* const picture = as_painted_layer(&made)) { // it was cut with the other one
+        layer_content_bounds(picture, false);
+        grow_layer_to_document(picture);
+    }
     change.Finish();
     record_changed_layer(made);
 }

@@ -10,6 +10,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/plugin_layer.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/layer_changes.h"
@@ -152,6 +153,18 @@ TEST_F(Plugins, LayersBecomeAgainWhatTheyWereMadeFrom)
     EXPECT_EQ(ColourOf(*static_cast<layer*>(document->current_layer)), colour);
     undo_last(false);
     EXPECT_EQ(document->members.next, static_cast<ListLink*>(made));
+}
+
+TEST_F(Plugins, PicturesOfLayersThatWereCutHaveRoomForPaintAgain)
+{
+    ASSERT_TRUE(new_layer_in_rect(document, {0, 0, 20, 20}, {.fill = clear_pixel}));
+    ASSERT_TRUE(MadeLayer());
+    ASSERT_TRUE(apply_canvas_size(*document, {-60, -60, -60, -60}));
+    revert_to_original();
+    const auto& picture = static_cast<const layer&>(*document->current_layer);
+    ASSERT_EQ(picture.type, CruiserType::Image);
+    const Rect room = moved_rect(picture.Whole(), picture.origin_h, picture.origin_v);
+    EXPECT_EQ(common_rect(room, document->bounds), document->bounds);
 }
 
 // Scripts don't know what plug-ins do, but that it can be undone.
