@@ -74,7 +74,7 @@ void undo_stack_entry::Swap()
         refresh_channels_palette();
     });
     show_within_memory([&] {
-        if (document && (!document->current_layer || !document->current_layer->holder)) // it left
+        if (document && (!document->current_layer || document_of(*document->current_layer) != document)) // it left
             choose_next_layer(*document);
     });
     in_use = false;

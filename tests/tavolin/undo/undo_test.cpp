@@ -1,5 +1,6 @@
 #include "riplib/picture_database.h"
 #include "riplib/tile_manager.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
@@ -238,6 +239,19 @@ TEST_F(UndoSteps, StayWholeWhenNobodyCanBeToldOfThem)
     EXPECT_EQ(Pixels(*document), after);
     EXPECT_TRUE(std::exchange(memory_ran_out(), false));
     memory_lasts = true;
+}
+
+TEST_F(UndoSteps, LeaveNoLayerCurrentThatGoesWithItsGroup)
+{
+    cruiser_group* const group = new_cruiser_group();
+    layer* const member = new_layer_for_rect(document, {0, 0, 20, 20}, 0xFF000000);
+    ASSERT_TRUE(prepare_undo_rect(document, document->Whole(), 24));
+    put_layer(*member, top_of(*group));
+    put_layer(*group, top_of(*document));
+    undo_entry_add_object(group);
+    set_current_layer(document, member);
+    undo_last(false);
+    EXPECT_FALSE(document->current_layer);
 }
 
 // Half of a change, or of the copy that takes it back, would be worse than none.
