@@ -47,7 +47,7 @@ void set_composite_shown(canvas& document, bool shown)
         return;
     }
     document.composite_hidden = !shown;
-    update_document_channel_flags();
+    update_document_channel_flags(document);
     document.UpdateView();
 }
 
@@ -84,13 +84,16 @@ bool picture_has_shown_mask(const cruiser* owner)
     return shows_mask(owner) || (owner->is_canvas && shows_mask(static_cast<const canvas*>(owner)->current_layer));
 }
 
+bool channel_item_is_shown(const canvas& document, const channel_item& item)
+{
+    return item.kind == ChannelKind::Composite ? !document.composite_hidden
+                                               : shown_state(const_cast<channel_item&>(item));
+}
+
 bool channel_item_is_shown(const channel_item* item)
 {
-    if (item->kind == ChannelKind::Composite) {
-        const canvas* document = current_document();
-        return document && !document->composite_hidden;
-    }
-    return shown_state(const_cast<channel_item&>(*item));
+    const canvas* const document = current_document();
+    return document && channel_item_is_shown(*document, *item);
 }
 
 void set_channel_item_shown(canvas* document, channel_item* item, bool shown)
@@ -108,7 +111,7 @@ void set_channel_item_shown(canvas* document, channel_item* item, bool shown)
                     shown_state(other) = false;
         update_picture_channel_flags(item->layer);
     }
-    update_document_channel_flags();
+    update_document_channel_flags(*document);
     if (changed)
         document->UpdateView();
 }
@@ -123,16 +126,19 @@ void update_picture_channel_flags(cruiser* owner)
     owner->channels_overlay = false;
 }
 
+int update_document_channel_flags(canvas& document)
+{
+    const int count = shown_channel_count(document);
+    document.channels_shown = count > 0;
+    document.composite_hidden = document.composite_hidden && count == 1;
+    document.channels_overlay = count > 0 && !document.composite_hidden;
+    return count;
+}
+
 int update_document_channel_flags()
 {
-    canvas* document = current_document();
-    if (!document)
-        return 0;
-    const int count = shown_channel_count(*document);
-    document->channels_shown = count > 0;
-    document->composite_hidden = document->composite_hidden && count == 1;
-    document->channels_overlay = count > 0 && !document->composite_hidden;
-    return count;
+    canvas* const document = current_document();
+    return document ? update_document_channel_flags(*document) : 0;
 }
 
 void set_channel_solo_view(bool on)
@@ -148,5 +154,5 @@ void set_channel_solo_view(bool on)
         return;
     }
     document->composite_hidden = composite_was_hidden;
-    update_document_channel_flags();
+    update_document_channel_flags(*document);
 }

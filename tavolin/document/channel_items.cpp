@@ -266,7 +266,7 @@ void refresh_channels_palette()
         keep_rows_in_sight(*document);
         if (document->current_layer)
             update_picture_channel_flags(document->current_layer);
-        update_document_channel_flags();
+        update_document_channel_flags(*document);
         reselect_channel_item(document, current);
     }
     RedrawObjects(objects::mask_list, false);

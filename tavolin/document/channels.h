@@ -40,6 +40,8 @@ channel_item* channel_item_at_row(const canvas* document, int row); // from 0
 // Indices count from 1, among the items of one kind where a kind is given.
 channel_item* find_channel_item(const canvas& document, ChannelKind kind, int index);
 channel_item* get_channel_by_index(const canvas& document, int index, bool skip_layer_items);
+bool channel_item_is_shown(const canvas& document, const channel_item& item);
+int update_document_channel_flags(canvas& document); // the number of shown channels
 
 // --- On the current document
 channel_item* find_channel_item(ChannelKind kind, int index);
@@ -54,7 +56,7 @@ const mask_channel* find_shown_mask(const cruiser* owner);
 bool channel_item_is_shown(const channel_item* item);
 void set_channel_item_shown(canvas* document, channel_item* item, bool shown);
 void update_picture_channel_flags(cruiser* owner);
-int update_document_channel_flags(); // the number of shown channels
+int update_document_channel_flags(); // of the current one
 void set_channel_solo_view(bool on);
 
 // After any change of layers, masks or channels; and before the list is drawn.

@@ -158,10 +158,11 @@ void change_divine_proportion(const GoldenGridParam& wanted)
 {
     GoldenGridParam guide = wanted;
     guide.angle = normalised_angle(wanted.angle);
-    if (guide == current_golden_grid_param())
+    GoldenGridParam& current = current_golden_grid_param();
+    if (guide == current)
         return;
-    const bool only_shown = guide.shown != current_golden_grid_param().shown;
-    current_golden_grid_param() = guide;
+    const bool only_shown = guide.shown != current.shown;
+    current = guide;
     mark_current_document();
     update_divine_proportion_controls(!only_shown);
 }
@@ -170,10 +171,11 @@ void change_layout_grid(const LayoutGridParam& wanted)
 {
     LayoutGridParam guide = wanted;
     guide.angle = normalised_angle(wanted.angle);
-    if (guide == current_layout_grid_param())
+    LayoutGridParam& current = current_layout_grid_param();
+    if (guide == current)
         return;
-    const bool only_shown = guide.shown != current_layout_grid_param().shown;
-    current_layout_grid_param() = guide;
+    const bool only_shown = guide.shown != current.shown;
+    current = guide;
     mark_current_document();
     update_layout_grid_controls(!only_shown);
 }

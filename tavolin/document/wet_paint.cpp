@@ -63,8 +63,8 @@ Fixed wet_fringe()
 void set_wet_fringe(Fixed wanted)
 {
     const bool changes = std::exchange(fringe, wanted) != wanted;
-    if (changes && current_document())
-        invalidate_picture_rect(current_document(), nullptr);
+    if (canvas* const document = current_document(); document && changes)
+        invalidate_picture_rect(document, nullptr);
 }
 
 void load_wet_fringe()

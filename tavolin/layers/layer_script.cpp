@@ -166,6 +166,13 @@ bool parse_lock(const ScriptCall& call)
     return true;
 }
 
+void play_lock(const std::string& path, bool locked)
+{
+    canvas& document = *current_document();
+    if (cruiser* const item = find_item_by_path(document, path))
+        lock_layer(document, *item, locked);
+}
+
 bool lock_command(const ScriptCall& call)
 {
     int16_t locked = 0;
@@ -186,8 +193,7 @@ bool lock_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!read_lock(call, locked, path))
             return false;
-        if (cruiser* const item = find_item_by_path(*current_document(), path))
-            lock_layer(*current_document(), *item, locked);
+        play_lock(path, locked);
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);

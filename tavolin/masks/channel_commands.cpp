@@ -112,7 +112,7 @@ void delete_channel(channel_item* item)
     mask_channel* const channel = item->channel;
     remove_channel_item(document, item);
     undo_entry_take_channel(channel);
-    update_document_channel_flags();
+    update_document_channel_flags(*document);
     change.Finish();
 }
 
@@ -170,7 +170,7 @@ void choose_channel_item(canvas& document, channel_item* item)
 {
     if (!item || item->selected)
         return;
-    if (!channel_item_is_shown(item)) {
+    if (!channel_item_is_shown(document, *item)) {
         const bool of_document = item->kind == ChannelKind::Composite || item->kind == ChannelKind::DocumentChannel;
         if (of_document)
             for (channel_item& other : list_members<channel_item>(document.channel_items))

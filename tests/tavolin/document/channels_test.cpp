@@ -85,6 +85,17 @@ TEST_F(Channels, OneShownChannelMayStandAloneTwoLieOverThePicture)
     EXPECT_TRUE(!document->composite_hidden && document->channels_overlay);
 }
 
+TEST_F(Channels, AreShownInTheirOwnDocument)
+{
+    new_mask_channel(document.get(), document.get(), "");
+    refresh_channels_palette();
+    const Owned<canvas> front(new_document(40, 60, "", 0xFFFFFF, false));
+    set_current_document(front.get());
+    set_channel_item_shown(document.get(), channel_item_at_row(document.get(), 1), true);
+    EXPECT_TRUE(document->channels_shown);
+    set_current_document(document.get());
+}
+
 TEST_F(Channels, RemovingTheLastItemMakesTheOneBeforeCurrent)
 {
     new_mask_channel(document.get(), document.get(), "");
