@@ -20,9 +20,10 @@ using namespace bristlon;
 namespace
 {
 
-// Where in the document the well fills itself from, when the user chose a place.
+// Where the well fills itself from, when the user chose a place.
 struct LoadingPoint {
     Point where = {};
+    PictureRecord* document = nullptr; // null: the one that is painted
     bool armed = false;
 };
 LoadingPoint loading;
@@ -83,6 +84,14 @@ void read_canvas(const Rect& area, uint32_t* pixels, int stride)
             std::transform(row, row + count, row, [=](uint32_t pixel) {
                 return !skips_clear || pixel >> 24 == 255 ? flattened(pixel) : pixel;
             });
+    });
+}
+
+// As it looks, whatever is painted.
+void read_document(PictureRecord* document, const Rect& area, uint32_t* pixels, int stride)
+{
+    read_block(area, document->Whole(), pixels, stride, [=](int v, int h, int count, uint32_t* row) {
+        host.composite_row(document, int16_t(h), int16_t(v), int16_t(count), row);
     });
 }
 
@@ -166,18 +175,30 @@ uint32_t canvas_color(Point where, uint32_t own)
 
 } // namespace
 
-void multi_color_loading_setup(Point point)
+void multi_color_loading_setup(Point point, PictureRecord* document)
 {
-    loading = {point, true};
+    loading = {point, document, true};
+}
+
+void forget_loading_point(const PictureRecord* ended)
+{
+    if (loading.document == ended)
+        loading = {};
 }
 
 void pixel_well_init(Point point)
 {
-    if (use_multi_color_loading() && loading.armed)
-        point = in_stroke_layer(loading.where);
     if (!ready_buffers() || buffers.well_color.empty())
         return;
-    read_canvas(moved(*context.well_buff_rect, point.h, point.v), buffers.well_color.data(), well_stride());
+    const bool loads = use_multi_color_loading() && loading.armed;
+    const bool from_elsewhere = loads && loading.document && loading.document != context.stroke_document();
+    if (loads)
+        point = from_elsewhere ? loading.where : in_stroke_layer(loading.where);
+    const Rect area = moved(*context.well_buff_rect, point.h, point.v);
+    if (from_elsewhere)
+        read_document(loading.document, area, buffers.well_color.data(), well_stride());
+    else
+        read_canvas(area, buffers.well_color.data(), well_stride());
     buffers.well_pickup = buffers.well_color;
 }
 

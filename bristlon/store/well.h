@@ -24,8 +24,9 @@ bool meets_clear_pixels(); // the same for what a brush takes up, which layers b
 // The area that the well covers around the dab's centre.
 Rect* GetWellBuffRect();
 
-// Lets the next stroke fill its well from `point` instead of where it starts.
-void multi_color_loading_setup(Point point);
+// Lets strokes fill their well from `point` of a document instead of where they start. Null: the one that they paint.
+void multi_color_loading_setup(Point point, PictureRecord* document = nullptr);
+void forget_loading_point(const PictureRecord* ended);
 
 // Fill the well from the picture around `point`. To be called before the first point of a stroke.
 void pixel_well_init(Point point);

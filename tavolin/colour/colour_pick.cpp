@@ -75,7 +75,7 @@ void pick_color_at_click(const DocMouseEvent& event, bool several)
     several = several && !feature_enabled("Single-Color-Picker");
     pick = {true, several, event.ToolModifiers() == shiftKey || target_is_mask(event.picture), event.WindowPoint()};
     if (several) {
-        multi_color_loading_setup(event.PicturePoint());
+        multi_color_loading_setup(event.PicturePoint(), event.picture);
         return;
     }
     set_cursor(dropper_cursor, true);

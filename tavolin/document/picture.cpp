@@ -1,5 +1,6 @@
 #include "tavolin/document/picture.h"
 
+#include "bristlon/store/well.h"
 #include "bristlon/wet/digital_wet.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/frisket.h"
@@ -9,6 +10,7 @@ picture::~picture()
 {
     reset_stroke_capture(this);
     forget_clone_source(this);
+    forget_loading_point(this);
     delete attachment;
     for (annotation& note : list_members<annotation>(annotations))
         delete &note;

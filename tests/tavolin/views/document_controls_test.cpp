@@ -3,10 +3,13 @@
 #include "platform/screen/answers.h"
 #include "platform/windows/messages.h"
 #include "tavolin/base/binding/data_source.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/painting/paint_target.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/document_buttons.h"
 #include "tavolin/views/window_placing.h"
@@ -137,6 +140,35 @@ TEST_F(DocumentControls, AColourIsPickedFromADocumentThatStaysInTheBack)
     screen.RunUntilIdle();
     EXPECT_EQ(current_document(), front);
     EXPECT_EQ(current_colors().main.rgb, 0xFFFFFFu);
+}
+
+// At every stroke, until it is closed.
+TEST_F(DocumentControls, SeveralColoursComeFromTheDocumentThatTheyArePickedIn)
+{
+    Feature::Instance().Remove("Single-Color-Picker");
+    new_tool(ToolKind::Brush);
+    fill_picture_rect(document, document->Whole(), 0xFF0000, true, false);
+    canvas* const front = OpenSmallWindowInFront();
+    BrushVariant brush = PlainBrush();
+    brush.behavior_flags |= BehaviorFlags::TwoDimensionalWell | BehaviorFlags::MultiColorBrush;
+    brush.resat = 0;
+    Use(brush);
+
+    const POINT place = OnScreen(100, 100);
+    screen.PressKey(VK_MENU);
+    screen.Click(place.x, place.y);
+    screen.ReleaseKey(VK_MENU);
+    screen.RunUntilIdle();
+    ASSERT_EQ(current_document(), front);
+    const auto painted = [front] {
+        fill_picture_rect(front, front->Whole(), 0x0000FF, true, false);
+        EXPECT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+        Stroke({At(10, 15), At(30, 15)});
+        return Pixels(*front)[15 * 40 + 20];
+    };
+    EXPECT_EQ(painted(), 0xFF0000u);
+    ASSERT_TRUE(close_document(document, false));
+    EXPECT_EQ(painted(), 0x0000FFu);
 }
 
 TEST_F(DocumentControls, BringTheirDocumentToTheFrontAlsoWhileColoursArePicked)
