@@ -93,8 +93,7 @@ uint32_t known_colour(std::initializer_list<uint32_t> corners)
 // Those of its document. What does not lie in one yet is on its way into the painter's.
 CEmap* lights_on(const liquid_ink_layer& ink)
 {
-    canvas* const own = document_of(ink);
-    canvas* const document = own ? own : current_document();
+    canvas* const document = document_for(ink);
     return document ? &impasto_map_of(*document) : nullptr;
 }
 

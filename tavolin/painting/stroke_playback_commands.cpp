@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/body_commands.h"
 #include "tavolin/scripts/script_playback.h"
@@ -210,7 +211,7 @@ void play_stroke_at_click(const BrushSavePnt& point, bool centred)
     tell_recorded_stroke();
     put_click({point, centred}, record_script_bytes);
     paint_at_point(point, centred, {.check_abort = true});
-    finish_painting(*current_document());
+    finish_painting(*stroke_state().stroke_document);
 }
 
 void start_stroke_recording()
