@@ -18,17 +18,27 @@ void add_guide(canvas* document, Fixed position, bool vertical)
         insert_guide(document->guides.Along(vertical), {.position = position});
 }
 
+void delete_all_guides(canvas& document)
+{
+    for (const bool vertical : {true, false})
+        document.guides.Along(vertical).clear();
+}
+
+void set_all_guides_colour(canvas& document, uint32_t colour)
+{
+    for (const bool vertical : {true, false})
+        for (RulerGuide& guide : document.guides.Along(vertical))
+            guide.colour = colour;
+}
+
 void delete_all_guides()
 {
     if (canvas* const document = current_document())
-        for (const bool vertical : {true, false})
-            document->guides.Along(vertical).clear();
+        delete_all_guides(*document);
 }
 
 void set_all_guides_colour(uint32_t colour)
 {
     if (canvas* const document = current_document())
-        for (const bool vertical : {true, false})
-            for (RulerGuide& guide : document->guides.Along(vertical))
-                guide.colour = colour;
+        set_all_guides_colour(*document, colour);
 }

@@ -34,6 +34,9 @@ size_t insert_guide(RulerGuides& guides, const RulerGuide& guide);
 
 void add_guide(canvas* document, Fixed position, bool vertical);
 
+void delete_all_guides(canvas& document);
+void set_all_guides_colour(canvas& document, uint32_t colour);
+
 // Of the current document.
 void delete_all_guides();
 void set_all_guides_colour(uint32_t colour);

@@ -214,25 +214,19 @@ void invalidate_guide(DbryEditArea& area, Fixed position, bool vertical)
     area.InvalidateWindowRect(mark);
 }
 
-void toggle_guides()
+void toggle_guides(canvas& document)
 {
-    canvas* const document = current_document();
-    if (!document)
-        return;
-    document->guides.shown = !document->guides.shown;
-    document->UpdateView();
-    set_ui_state(kGuidesShown, document->guides.shown);
-    tell_document_changed(*document);
+    document.guides.shown = !document.guides.shown;
+    document.UpdateView();
+    set_ui_state(kGuidesShown, document.guides.shown);
+    tell_document_changed(document);
 }
 
-void toggle_snap_to_guides()
+void toggle_snap_to_guides(canvas& document)
 {
-    canvas* const document = current_document();
-    if (!document)
-        return;
-    document->guides.snap = !document->guides.snap;
-    set_ui_state(kSnapsToGuides, document->guides.snap);
-    tell_document_changed(*document);
+    document.guides.snap = !document.guides.snap;
+    set_ui_state(kSnapsToGuides, document.guides.snap);
+    tell_document_changed(document);
 }
 
 void guide_dialog(canvas& document, size_t index, bool vertical)
@@ -245,12 +239,9 @@ void guide_dialog(canvas& document, size_t index, bool vertical)
         guides.erase(guides.begin() + ptrdiff_t(index));
         insert_guide(guides, dialog.guide);
         if (GuideDialog::for_all_guides)
-            for (const bool upright : {true, false})
-                for (RulerGuide& each : document.guides.Along(upright))
-                    each.colour = dialog.guide.colour;
+            set_all_guides_colour(document, dialog.guide.colour);
     } else if (dialog.deleted_all) {
-        document.guides.vertical.clear();
-        document.guides.horizontal.clear();
+        delete_all_guides(document);
     } else {
         return;
     }

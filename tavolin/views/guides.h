@@ -13,7 +13,7 @@ void draw_guides(DbryEditArea& area);
 void draw_guide_markers(const canvas& document, bool upright_ruler, const Rect& ruler);
 void invalidate_guide(DbryEditArea& area, Fixed position, bool vertical); // its line and its mark
 
-// --- Commands on the current document
-void toggle_guides();
-void toggle_snap_to_guides();
+// --- Commands
+void toggle_guides(canvas& document);
+void toggle_snap_to_guides(canvas& document);
 void guide_dialog(canvas& document, size_t index, bool vertical); // position, colour and lock of one guide

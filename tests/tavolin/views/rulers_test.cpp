@@ -156,9 +156,9 @@ TEST_F(RulersOnScreen, PointsSnapToTheFirstGuideInReach)
     const auto snapped = [&](int right_of_first) {
         return snap_point_to_guides(document, {on_first.v, int16_t(on_first.h + right_of_first)}).h - on_first.h;
     };
-    toggle_guides();
+    toggle_guides(*document);
     EXPECT_EQ(snapped(2), 2) << "guides only show";
-    toggle_snap_to_guides();
+    toggle_snap_to_guides(*document);
     EXPECT_EQ(snapped(2), 0);
     EXPECT_EQ(snapped(-5), 0);
     EXPECT_EQ(snapped(-6), -6);
