@@ -37,7 +37,7 @@ bool duplicate_command(const ScriptCall& call)
 {
     return run_bare_script_command(
         call, {"floating_duplicate_selection", duplicate_opcode, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer},
-        duplicate_command, [] { duplicate_selected_layers(*current_document()); });
+        duplicate_command, duplicate_selected_layers);
 }
 
 const ScriptCommands commands = {duplicate_command};

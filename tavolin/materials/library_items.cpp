@@ -473,9 +473,7 @@ static bool put_item(AttrLibrary& library, const cruiser& saved, const std::stri
     const AttrLibrary::Turn turn(library);
     const Location before = find_item_location(library, name);
     const std::optional<LibraryItemRecord> replaced = read_item_record(library, before);
-    canvas* const own = document_of(saved);
-    const Saving saving = {
-        library, {saved.bounds.top, saved.bounds.left}, nozzle, before, own ? own : current_document()};
+    const Saving saving = {library, {saved.bounds.top, saved.bounds.left}, nozzle, before, document_for(saved)};
     const Location place = store_item(saving, saved, cut_item_name(name), true);
     if (!place)
         return false;

@@ -151,7 +151,7 @@ bool click_command(const ScriptCall& call)
 template <const BareScriptCommand& record, void (*change)(canvas&)>
 bool plain_command(const ScriptCall& call)
 {
-    return run_bare_script_command(call, record, plain_command<record, change>, [] { change(*current_document()); });
+    return run_bare_script_command(call, record, plain_command<record, change>, change);
 }
 
 bool script_average_points(const ScriptCall& call)

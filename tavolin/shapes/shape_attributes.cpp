@@ -182,14 +182,12 @@ void take_default_colour(canvas& document, const BareScriptCommand& record, Shap
 
 bool script_shape_fill_color(const ScriptCall& call)
 {
-    return run_bare_script_command(call, fill_record, script_shape_fill_color,
-                                   [] { take_default_fill_colour(*current_document()); });
+    return run_bare_script_command(call, fill_record, script_shape_fill_color, take_default_fill_colour);
 }
 
 bool script_shape_stroke_color(const ScriptCall& call)
 {
-    return run_bare_script_command(call, stroke_record, script_shape_stroke_color,
-                                   [] { take_default_stroke_colour(*current_document()); });
+    return run_bare_script_command(call, stroke_record, script_shape_stroke_color, take_default_stroke_colour);
 }
 
 const ScriptCommands commands = {script_shape_fill_color, script_shape_stroke_color};

@@ -74,8 +74,7 @@ layer_transform transform_about(const Rect& bounds)
 
 bool script_duplicate_shapes(const ScriptCall& call)
 {
-    return run_bare_script_command(call, duplicate_record, script_duplicate_shapes,
-                                   [] { duplicate_shapes(*current_document()); });
+    return run_bare_script_command(call, duplicate_record, script_duplicate_shapes, duplicate_shapes);
 }
 
 const ScriptCommands commands = {script_duplicate_shapes};

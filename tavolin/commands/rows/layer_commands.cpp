@@ -1,5 +1,4 @@
 #include "tavolin/commands/rows/rows.h"
-#include "tavolin/commands/rows/tools.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/layers/alignment.h"
@@ -62,7 +61,7 @@ constexpr CommandTableRow rows[] = {
      when(kDocumentOpen, kCanPaint, !kSeveralLayers, kNotPlainLayer)},
     {"MenuLayers|Create_LM_From_Transp", 685, run<create_layer_mask_from_transparency>, when(!kNoMaskFromTransparency)},
     {"MenuLayers|Create_Layer_Mask", 684, run<create_layer_mask>, when(!kNoLayerMaskPossible)},
-    {"MenuLayers|Delete_Layer", 98, run<on_document<delete_selected_layers>>,
+    {"MenuLayers|Delete_Layer", 98, run<delete_selected_layers>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kSelectedGroupsClosed)},
     {"MenuLayers|Delete_Layer_Mask", 688, run<delete_layer_mask>, when(!kNoLayerMask)},
     {"MenuLayers|Deselect", 104, run<deselect_all_layers>, when(kHasCurrentLayer, !kTransformTool)},
@@ -76,8 +75,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuLayers|Dry_Digital_Watercolor", 117, run<dry_digital_wet_now>, when(kDocumentOpen, kPaintIsWet)},
     {"MenuLayers|Dry_Watercolor_Layer", 118, run<dry_water_color_layer>,
      when(kDocumentOpen, kCanPaint, !kSeveralLayers, kWatercolourLayer)},
-    {"MenuLayers|Duplicate_Layer", 119, run<on_document<duplicate_selected_layers>>,
-     when(kHasCurrentLayer, !kTransformTool)},
+    {"MenuLayers|Duplicate_Layer", 119, run<duplicate_selected_layers>, when(kHasCurrentLayer, !kTransformTool)},
     {"MenuLayers|Enable_Layer_Mask", 686, run<toggle_layer_mask_enabled>,
      when(!kNoLayerMask).titled(layer_mask_menu_text)},
     {"MenuLayers|Group", 151, run<group_layers_command>,
@@ -143,13 +141,10 @@ constexpr CommandTableRow rows[] = {
     {"MenuShapes|Convert_To_Layer", 78, run<convert_selected_layers>,
      when(kDocumentOpen, kSelectedLayersUnlocked, kShapeSelected, kOnlyShapesSelected)},
     {"MenuShapes|Convert_To_Selection", 79, run<convert_shapes_to_selection>, when(kClosedShapeSelected).even_modal()},
-    {"MenuShapes|Duplicate", 121, run<on_document<duplicate_shapes>>,
-     when(kDocumentOpen, kShapeSelected, kOnlyShapesSelected)},
-    {"MenuShapes|Join_Endpoints", 176, run<on_document<join_selected_points>>, when(kTwoOpenEnds)},
-    {"MenuShapes|Make_Compound", 184, run<on_document<make_compound_path>>,
-     when(surely(kTwoClosedShapes)).even_modal()},
-    {"MenuShapes|Release_Compound", 269, run<on_document<release_compound_path>>,
-     when(surely(kCompoundShape)).even_modal()},
+    {"MenuShapes|Duplicate", 121, run<duplicate_shapes>, when(kDocumentOpen, kShapeSelected, kOnlyShapesSelected)},
+    {"MenuShapes|Join_Endpoints", 176, run<join_selected_points>, when(kTwoOpenEnds)},
+    {"MenuShapes|Make_Compound", 184, run<make_compound_path>, when(surely(kTwoClosedShapes)).even_modal()},
+    {"MenuShapes|Release_Compound", 269, run<release_compound_path>, when(surely(kCompoundShape)).even_modal()},
     {"MenuShapes|Set_Duplicate_Transform", no_command_number, run<duplicate_transform_command>},
     {"MenuShapes|Set_Shape_Attributes", 463, run<shape_attributes_command>, always.titled(shape_attributes_menu_text)},
     {"MenuShapes|Show_Shape_Marquee", 584, run<toggle_shape_marquee>,

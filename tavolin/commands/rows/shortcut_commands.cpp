@@ -4,7 +4,6 @@
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/rows/rows.h"
-#include "tavolin/commands/rows/tools.h"
 #include "tavolin/commands/view_commands.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/effects/vintrel/vintrel_commands.h"
@@ -83,7 +82,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Decrease_Brush_Opacity", no_number, run<step_brush_opacity, -1>},
     {"MenuOther|Decrease_Brush_Size", no_number, run<step_brush_size, -1>},
     {"MenuOther|Decrease_Brush_Size_By10", no_number, run<change_brush_size, -10>},
-    {"MenuOther|Delete_Layer", no_number, run<on_document<delete_selected_layers>>, when(kHasCurrentLayer)},
+    {"MenuOther|Delete_Layer", no_number, run<delete_selected_layers>, when(kHasCurrentLayer)},
     {"MenuOther|Delete_SelectionNode", no_number, run<delete_selection>, when(kDocumentOpen)},
     {"MenuOther|First_FrameNode", no_number, frame_or_point<PointStep::First, movie_first_frame>, at_frame_or_point},
     {"MenuOther|Edit_Look", 787, run<edit_look_command>, when(kHasLook)},

@@ -41,9 +41,9 @@ public:
     void OnDataChanged(DataBinding::IDataSource* source) override
     {
         const auto* const name = dynamic_cast<DataBinding::TypedDataSource<std::wstring>*>(source);
-        if (m_showing || !name || !current_document() || !CommandScope::Settle() || !current_document())
-            return;
-        set_selected_layers_method(*current_document(), method_of(name->GetValue()));
+        canvas* const document = current_document();
+        if (!m_showing && name && document && CommandScope::Settle())
+            set_selected_layers_method(*document, method_of(name->GetValue()));
     }
 
 private:
