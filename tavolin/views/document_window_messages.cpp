@@ -234,7 +234,9 @@ bool DbryDocWindow::TakeSystemCommand(uint32_t command)
         return true;
     case SC_MAXIMIZE:
         return m_edit_area->IsBrushCreatorPad() && !feature_enabled("FullScreenMode");
-    case SC_CLOSE:
+    case SC_CLOSE: // passed on, it becomes a press that only palettes answer
+        PostMessage(m_window->native, WM_CLOSE, 0, 0);
+        return true;
     case SC_KEYMENU:
         return false;
     default:

@@ -183,3 +183,13 @@ TEST_F(DocumentControls, BringTheirDocumentToTheFrontAlsoWhileColoursArePicked)
     EXPECT_EQ(answer_at(InWindow(-7, 7)), MA_ACTIVATE);
     EXPECT_EQ(answer_at(OnScreen(100, 100)), MA_NOACTIVATEANDEAT);
 }
+
+TEST_F(DocumentControls, TheCloseButtonOfAWindowClosesItsDocument)
+{
+    canvas* const front = OpenSmallWindowInFront();
+    RECT frame;
+    GetWindowRect(front->window->native, &frame);
+    screen.Click(frame.right - 12, frame.top + 12);
+    screen.RunUntilIdle();
+    EXPECT_EQ(open_documents(), std::vector{document});
+}
