@@ -90,6 +90,7 @@ void read_canvas(const Rect& area, uint32_t* pixels, int stride)
 // As it looks, whatever is painted.
 void read_document(PictureRecord* document, const Rect& area, uint32_t* pixels, int stride)
 {
+    host.reset_impasto_row_cache();
     read_block(area, document->Whole(), pixels, stride, [=](int v, int h, int count, uint32_t* row) {
         host.composite_row(document, int16_t(h), int16_t(v), int16_t(count), row);
     });
