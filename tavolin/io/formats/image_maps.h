@@ -16,6 +16,5 @@ struct ImageMapKinds {
 
 ImageMapKinds& chosen_image_maps(); // for JPEG and GIF files; kept while the program runs
 
-// `picture_name` is that of the picture's file, whose folder is the document's. 0: written; else the user knows why
-// not.
+// `picture_name` is that of the picture's file, whose folder is the document's.
 SaveResult write_image_maps(canvas& document, const TNxStringUTF8& picture_name, const ImageMapKinds& kinds);
