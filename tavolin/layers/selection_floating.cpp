@@ -32,7 +32,6 @@ namespace
 {
 
 constexpr uint16_t float_opcode = 31;
-constexpr int16_t cannot_be_made = 249;
 constexpr int16_t interface_texts = 400, floater_name = 115;
 
 LiftedArea area_to_float(const canvas& document, const picture& source, bool rectangular)
@@ -195,7 +194,7 @@ bool float_selection_to_layer(canvas* document, picture* source, const FloatOpti
             ensure_selection_tool();
         OwnedCruiser<layer> made(lift(*document, *source, floated));
         if (!made) {
-            show_alert_message(cannot_be_made);
+            show_alert_message(message_nothing_changed);
             return false;
         }
         const Rect lifted = moved_rect(floated.area, -source->origin_h, -source->origin_v);

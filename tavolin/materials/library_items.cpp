@@ -38,7 +38,6 @@ namespace
 
 using Location = AttrLibrary::Location;
 
-constexpr int16_t cannot_be_loaded = 249; // messages
 constexpr int tile_side = AttrLibrary::tile_side;
 constexpr uint32_t white = 0x00FFFFFF;
 
@@ -543,7 +542,7 @@ canvas* load_library_item_as_document(const AttrLibrary& library, const std::str
         return nullptr;
     canvas* const document = new_document(item->height, item->width, make_default_document_name(), white, true);
     if (!document) {
-        show_alert_message(cannot_be_loaded);
+        show_alert_message(message_nothing_changed);
         return nullptr;
     }
     read_tiles(library, *item, item->tiles, document->pixels, {});

@@ -43,7 +43,6 @@ namespace
 
 constexpr Fixed one = 0x10000;
 constexpr int16_t messages = 1, untitled = 6;
-enum PatternMessage : int16_t { kNoMemory = 249 };
 
 struct PatternSettings {
     WrapKind kind = WrapKind::Plain;
@@ -87,7 +86,7 @@ OwnedCruiser<layer> capture_tile(canvas& document)
     const int width = rect_width(area);
     OwnedCruiser<layer> tile(new_layer(rect_height(area), width, clear_pixel));
     if (!tile) {
-        show_alert_message(kNoMemory);
+        show_alert_message(message_nothing_changed);
         return nullptr;
     }
     tile->bounds = tile->Whole();

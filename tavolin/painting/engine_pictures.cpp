@@ -66,7 +66,7 @@ int plugin_touch_tiles(const Rect* rect, PictureRecord* target, int16_t plane)
     if (!database)
         return kNoPicture;
     const bool undo_on = stroke_state().undo_prepared && !target->undo_suspended;
-    const undo_stack_entry* const step = newest_undo_entry(current_document());
+    const undo_stack_entry* const step = open_undo_step();
     IPictureDatabase* const twin = step && step->pixels ? twin_of(step->pixels->Twins(), plane) : nullptr;
     const int top = std::max<int>(rect->top, 0) / tile_size;
     const int left = std::max<int>(rect->left, 0) / tile_size;

@@ -17,7 +17,7 @@ namespace
 {
 
 constexpr int16_t error_texts = 10, messages = 1; // string lists
-constexpr int16_t exporting = 241, importing = 242, cannot_write = 20, cannot_print = 644;
+constexpr int16_t exporting = 241, importing = 242, cannot_write = message_not_saved, cannot_print = 644;
 
 std::string message_text(int16_t item)
 {

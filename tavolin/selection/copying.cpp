@@ -42,7 +42,6 @@ namespace
 {
 
 constexpr uint16_t cut_opcode = 37, copy_opcode = 38, copy_merged_opcode = 343;
-constexpr int16_t cannot_be_made = 249;
 
 struct CopiedArea {
     OperationTarget target;
@@ -129,7 +128,7 @@ cruiser* copy_selected_area(canvas& document, const CopiedArea& copied)
     OwnedCruiser<layer> copy(
         lift_selected(document, source ? static_cast<picture&>(*source) : document, copied.lifted));
     if (!copy || !take_mask(document, source, *copy)) {
-        show_alert_message(cannot_be_made);
+        show_alert_message(message_nothing_changed);
         return nullptr;
     }
     take_attributes(document, source, *copy);
@@ -142,7 +141,7 @@ layer* copy_composite(canvas& document, const CopiedArea& copied)
     const int count = rect_width(area);
     layer* const copy = new_layer_for_rect(&document, area, clear_pixel);
     if (!copy) {
-        show_alert_message(cannot_be_made);
+        show_alert_message(message_nothing_changed);
         return nullptr;
     }
     copy->opacity = 0xFFFF;

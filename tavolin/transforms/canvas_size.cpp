@@ -218,7 +218,7 @@ Rect area_with_margins(const Rect& area, const CanvasMargins& margins)
 
 bool resize_layer_by_margins(canvas& document, cruiser& target, const CanvasMargins& margins)
 {
-    constexpr int16_t fixed_by_plug_in = 574, cannot_be_undone = 249;
+    constexpr int16_t fixed_by_plug_in = 574;
     auto* const plugin = dynamic_cast<cruiser_plugin*>(&target);
     if ((plugin && plugin->plugin_flags & plugin_layer_flag::fixed_size) ||
         (target.type == CruiserType::Image && is_reference_layer(static_cast<const layer&>(target)))) {
@@ -254,7 +254,7 @@ bool resize_layer_by_margins(canvas& document, cruiser& target, const CanvasMarg
             document, *plugin,
             {to_short(margins.top), to_short(margins.left), to_short(margins.bottom), to_short(margins.right)});
     if (!done) {
-        show_alert_message(cannot_be_undone);
+        show_alert_message(message_nothing_changed);
         return false;
     }
     update_bounds_of_groups(target);

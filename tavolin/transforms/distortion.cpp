@@ -20,7 +20,7 @@ namespace
 
 constexpr uint16_t distort_opcode = 43;
 constexpr int32_t record_length = 418;
-constexpr int16_t progress_title = 155, cannot_be_undone = 249;
+constexpr int16_t progress_title = 155;
 
 // As it stands in the record.
 struct Distortion {
@@ -66,7 +66,7 @@ std::shared_ptr<const QuadMapping> view_of_layer(DistortRecord& record, const Re
         corner = corner + moved;
     }
     if (!is_a_view(distortion.corners)) {
-        show_alert_message(cannot_be_undone);
+        show_alert_message(message_nothing_changed);
         return nullptr;
     }
     transform_quad quad = quad_init_from_rect(bounds);

@@ -25,6 +25,7 @@ enum AlertMessage : int16_t {
     message_no_new_document = 73,
     message_temporary_disk_full = 74,
     message_library_is_full = 246,
+    message_nothing_changed = 249, // for lack of memory
     message_library_is_read_only = 563,
     message_no_new_layer = 590,
     message_name_is_taken = 604,

@@ -19,7 +19,7 @@
 namespace
 {
 
-constexpr int16_t message_too_large = 11;
+constexpr int16_t message_too_large = message_out_of_memory;
 constexpr int16_t message_not_read = 32;
 constexpr int16_t title_opening = 246, title_list = 400;
 constexpr int bytes_of_pixel = 4; // twice as many in deep pictures

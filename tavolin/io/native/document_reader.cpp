@@ -46,9 +46,7 @@ namespace
 constexpr char text_plugin[] = "VKN Dynamic Text Flo"; // of older programs
 
 constexpr int16_t message_damaged = 17;
-constexpr int16_t message_no_database = 73;
 constexpr int16_t message_unknown_kind = 210;
-constexpr int16_t message_no_layer = 249;
 constexpr int16_t message_bad_text = 548;
 constexpr int16_t message_bad_shape = 549;
 constexpr int16_t title_opening = 1;
@@ -127,7 +125,7 @@ private:
         if (!target.digital_wet)
             target.digital_wet = new DigitalWet(&target, undo_kind_of_wet_paint, true);
         if (!database_ref_is_valid(target.digital_wet_plane))
-            throw ReadingFailed{message_no_database};
+            throw ReadingFailed{message_no_new_document};
     }
 
     // Older documents keep only the rectangle that is wet, in the place of a layer's mask.
@@ -202,7 +200,7 @@ private:
         const RecordHeader& header = m_record->header();
         m_document.reset(new_document(header.height, header.width, m_path, 0x00FFFFFF, true));
         if (!m_document)
-            throw ReadingFailed{message_no_database};
+            throw ReadingFailed{message_no_new_document};
         m_parents = {m_document.get()};
         m_document->uncompressed = header.flags & record_flag::uncompressed;
         m_document->resolution = float(header.opacity + header.resolution_fraction / 65536.0);
@@ -282,7 +280,7 @@ private:
             : flags & record_flag::water_color ? new_water_color_layer(m_document.get(), &area)
                                                : new_layer_for_rect(m_document.get(), area, clear));
         if (!made)
-            throw ReadingFailed{message_no_layer};
+            throw ReadingFailed{message_nothing_changed};
         return made;
     }
 
@@ -290,7 +288,7 @@ private:
     {
         cruiser_plugin* const made = new_plugin_layer(*m_document, area);
         if (!made)
-            throw ReadingFailed{message_no_layer};
+            throw ReadingFailed{message_nothing_changed};
         take_plugin_data(*made, *std::exchange(m_next_is_of_plugin, {}));
         m_awaiting_plugin_source = m_plugin_source_follows ? made : nullptr;
         return OwnedCruiser<layer>(made);
@@ -312,7 +310,7 @@ private:
         if (m_record->SeekChannel(1)) {
             if (!database_ref_is_valid(made->wet_plane) &&
                 !new_database_ref(made->wet_plane, made.get(), made->width, made->height, 0xFFFFFFFF))
-                throw ReadingFailed{message_no_database};
+                throw ReadingFailed{message_no_new_document};
             ReadRows(RowsInto(made->wet_plane, top, left));
         }
         ReadFurtherChannels(*made, top, left);
@@ -369,7 +367,7 @@ private:
     {
         OwnedCruiser<cruiser_group> made(new_cruiser_group());
         if (!made)
-            throw ReadingFailed{message_no_layer};
+            throw ReadingFailed{message_nothing_changed};
         made->bounds = RecordArea();
         const int level = read_layer_parameters(*m_record, *made);
         made->link_url = read_note_resources(*m_record);

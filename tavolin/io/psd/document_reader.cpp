@@ -33,7 +33,6 @@ namespace
 {
 
 constexpr int16_t title_opening = 34;
-constexpr int16_t message_no_layer = 249;
 constexpr int16_t message_no_mask = 777;
 constexpr uint32_t clear = 0xFF000000;
 
@@ -211,7 +210,7 @@ private:
         }
         cruiser_group* const group = new_cruiser_group();
         if (!group)
-            Refuse(message_no_layer);
+            Refuse(message_nothing_changed);
         SetHidden(*group, record.hidden);
         put_layer(*group, top_of(*m_holders.back()));
         m_holders.push_back(group);
@@ -244,7 +243,7 @@ private:
             area = m_document->bounds;
         layer* const made = new_layer_for_rect(m_document.get(), area, clear);
         if (!made)
-            Refuse(message_no_layer);
+            Refuse(message_nothing_changed);
         put_layer(*made, top_of(*m_holders.back()));
         made->name = record.name;
         made->masking_on = true;
