@@ -52,6 +52,8 @@ std::vector<FileDialogPlace> places_of(const FileDialog& dialog)
                                         {L"Documents", user_folder(FolderId::documents)},
                                         {L"Pictures", user_folder(FolderId::pictures)},
                                         {L"Computer", L"/"}};
+    for (const std::wstring& disk : removable_disks())
+        places.push_back({disk.substr(disk.rfind(L'/') + 1), disk});
     places.insert(places.begin(), dialog.places.begin(), dialog.places.end());
     std::erase_if(places, [](const FileDialogPlace& place) { return !folder_exists(place.path); });
     return places;

@@ -5,6 +5,7 @@
 #include "platform/toolbox/text.h"
 #include "platform/windows/services.h"
 
+#include <mntent.h>
 #include <sys/stat.h>
 
 #include <algorithm>
@@ -87,6 +88,19 @@ std::wstring only_file_named(const std::vector<FolderEntry>& entries, const std:
         only = &entry;
     }
     return only ? only->name : name;
+}
+
+std::vector<std::wstring> removable_disks(const char* mount_table)
+{
+    std::vector<std::wstring> disks;
+    FILE* const table = setmntent(mount_table, "r");
+    if (!table)
+        return disks;
+    while (const mntent* const entry = getmntent(table))
+        if (const std::string path = entry->mnt_dir; path.starts_with("/media/") || path.starts_with("/run/media/"))
+            disks.push_back(file_name_to_wide(path));
+    endmntent(table);
+    return disks;
 }
 
 bool folder_exists(const std::wstring& path)

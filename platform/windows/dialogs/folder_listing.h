@@ -19,6 +19,9 @@ std::vector<FolderEntry> list_folder(const std::wstring& folder, const std::wstr
 // The one file that has this name but for its extension; `name` itself when there are none or several.
 std::wstring only_file_named(const std::vector<FolderEntry>& entries, const std::wstring& name);
 
+// Where sticks, cards and other disks are to be found, by a table of what is mounted.
+std::vector<std::wstring> removable_disks(const char* mount_table = "/proc/self/mounts");
+
 bool folder_exists(const std::wstring& path);
 bool file_exists(const std::wstring& path);
 std::wstring parent_folder(const std::wstring& folder); // "/" is its own
