@@ -6,6 +6,7 @@
 #include "platform/windows/dialogs/folder_listing.h"
 #include "platform/windows/input.h"
 #include "platform/windows/services.h"
+#include "platform/windows/window.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -178,4 +179,73 @@ TEST_F(FileDialogs, TheLastFolderIsRememberedByPurpose)
     screen.TypeKey(VK_RETURN, L"\r");
     ASSERT_TRUE(next.Run());
     EXPECT_EQ(next.Path(), Path("Old/x.png"));
+}
+
+namespace
+{
+constexpr int first_line = -1; // of the list
+
+// Presses what it is told of the file dialog that is open, one after the other.
+void click_in_dialog(MemoryScreen& screen, std::vector<int> items)
+{
+    screen.WhenWaiting([&screen, items = std::move(items), next = size_t(0)]() mutable {
+        const HWND dialog = FindWindowExA(nullptr, nullptr, "PlatformDialog", nullptr);
+        if (next >= items.size() || !dialog)
+            return false;
+        const HWND list = FindWindowExA(dialog, nullptr, "PlatformFileList", nullptr);
+        RECT place{};
+        GetWindowRect(items[next] == first_line ? list : GetDlgItem(dialog, items[next]), &place);
+        screen.Click(place.left + 20, place.top + 10);
+        ++next;
+        return true;
+    });
+}
+} // namespace
+
+TEST_F(FileDialogs, AChosenFolderCountsMoreThanTheNameWhicheverButtonIsPressed)
+{
+    std::ofstream(root / "files/Old/x.png") << "x";
+    screen.TypeKey('B', L"b"); // a picture, before
+    click_in_dialog(screen, {first_line, IDOK, IDOK});
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(dialog.Path(), Path("Old/x.png")) << "the first file there is highlighted";
+
+    FileDialog saved = dialog;
+    saved.save = true;
+    saved.folder = Path("");
+    screen.TypeText(L"second");
+    click_in_dialog(screen, {first_line, IDOK, IDOK});
+    ASSERT_TRUE(saved.Run());
+    EXPECT_EQ(saved.Path(), Path("Old/second.png"));
+}
+
+TEST_F(FileDialogs, TheProposedNameStaysWhenAFolderIsTyped)
+{
+    dialog.save = true;
+    dialog.name = L"sea";
+    screen.TypeText(Path("Old"));
+    screen.TypeKey(VK_RETURN, L"\r");
+    screen.TypeKey(VK_RETURN, L"\r");
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(dialog.Path(), Path("Old/sea.png"));
+}
+
+TEST_F(FileDialogs, ANameThatFitsNoLineIsTypedOn)
+{
+    std::ofstream(root / "files/A2.txt") << "x";
+    screen.TypeText(L"A2.txt"); // "A.png" is shown, text files are not
+    screen.TypeKey(VK_RETURN, L"\r");
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(dialog.Path(), Path("A2.txt"));
+}
+
+TEST_F(FileDialogs, SticksAndCardsArePlaces)
+{
+    const fs::path table = root / "mounts";
+    std::ofstream(table) << "/dev/sda1 / ext4 rw 0 0\n"
+                            "/dev/sdb1 /media/me/Blue\\040Stick vfat rw 0 0\n"
+                            "/dev/sdc1 /run/media/me/Карта exfat rw 0 0\n"
+                            "tmpfs /run/user/1000 tmpfs rw 0 0\n";
+    EXPECT_THAT(removable_disks(table.c_str()),
+                testing::ElementsAre(L"/media/me/Blue Stick", L"/run/media/me/Карта"));
 }

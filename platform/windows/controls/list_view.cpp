@@ -219,7 +219,9 @@ void ListView::Type(wchar_t character)
     std::optional<int> line = m_typed.size() > 1 ? LineWith(m_typed, std::max(m_selected, 0)) : std::nullopt;
     if (!line && std::ranges::all_of(m_typed, is_first))
         line = LineWith(m_typed.substr(0, 1), m_selected + 1);
-    if (line && *line != m_selected)
+    if (!line)
+        FitsNoLine(m_typed);
+    else if (*line != m_selected)
         Choose(*line, Reason::Key);
 }
 

@@ -19,6 +19,7 @@ protected:
     enum class Reason { Press, Key };
 
     virtual void Chosen(Reason reason) = 0; // by the user; `m_selected` is the new line
+    virtual void FitsNoLine(const std::wstring& /*typed*/) {}
     virtual void PaintItem(HDC context, const RECT& place, int index);
     virtual int ItemHeight();
     virtual bool ForReading() const { return false; } // no line can be chosen

@@ -113,10 +113,14 @@ protected:
         case list_id:
             if (event == LBN_DBLCLK)
                 Accept();
-            else if (event == FileList::path_begun)
-                BeginPath();
+            else if (event == FileList::name_begun)
+                GoOnTyping(List().Begun());
             else
                 TakeSelection();
+            break;
+        case name_id:
+            if (event == EN_SETFOCUS)
+                m_folder_chosen = false;
             break;
         default:
             if (id >= first_extra_id && size_t(id - first_extra_id) < m_wanted.extra_buttons.size())
@@ -241,7 +245,7 @@ private:
         Add(L"ListBox", L"", WS_TABSTOP | LBS_NOTIFY | LBS_HASSTRINGS, later, places_id);
         Add(L"Button", L"\u2191", WS_TABSTOP, later, up_id);
         Add(L"ComboBox", L"", WS_TABSTOP | CBS_DROPDOWNLIST | CBS_HASSTRINGS, later, path_id);
-        Add(L"Button", L"New &folder", WS_TABSTOP, later, new_folder_id);
+        Add(L"Button", L"New &Folder", WS_TABSTOP, later, new_folder_id);
         for (const FileDialogPlace& place : m_places)
             SendMessage(Item(places_id), LB_ADDSTRING, 0, LPARAM(place.name.c_str()));
         for (const FileDialogFilter& type : m_wanted.filters)
@@ -252,8 +256,10 @@ private:
         EnableWindow(Item(type_id), m_wanted.filters.size() > 1);
         ShowChecks();
         if (m_wanted.save)
-            SetWindowTextW(Item(name_id), name_for_filter(m_wanted.name, m_wanted.filters, m_filter));
+            SetWindowTextW(Item(name_id), ProposedName());
     }
+
+    std::wstring ProposedName() const { return name_for_filter(m_wanted.name, m_wanted.filters, m_filter); }
 
     // All of it where the type brings its extension, so that one that is typed is not followed by another.
     void SelectProposedName()
@@ -322,6 +328,7 @@ private:
     void GoTo(const std::wstring& path)
     {
         m_folder = with_slash(path);
+        m_folder_chosen = false;
         List().Show(list_folder(m_folder, Patterns()));
         ShowPreview();
         m_ancestors.clear();
@@ -344,11 +351,12 @@ private:
         left = left.substr(left.rfind(L'/') + 1);
         GoTo(parent_folder(m_folder));
         List().SelectName(left);
+        TakeHighlighted();
     }
 
     void MakeFolder()
     {
-        const auto wanted_name = ask_for_name(m_window, L"New folder", L"Name of the new folder:", L"Untitled folder");
+        const auto wanted_name = ask_for_name(m_window, L"New Folder", L"Name of the new folder:", L"Untitled folder");
         if (!wanted_name)
             return;
         const std::wstring path = typed_path(*wanted_name, m_folder);
@@ -378,20 +386,30 @@ private:
         Resized({client.right, client.bottom});
     }
 
-    // A path that is typed without a look at where the keys go.
-    void BeginPath()
+    // A path or a name that is typed without a look at where the keys go.
+    void GoOnTyping(const std::wstring& begun)
     {
-        SetWindowTextW(Item(name_id), L"/");
+        SetWindowTextW(Item(name_id), begun);
         SetFocus(Item(name_id));
-        SendMessage(Item(name_id), EM_SETSEL, 1, 1);
+        SendMessage(Item(name_id), EM_SETSEL, begun.size(), LPARAM(begun.size()));
     }
 
     void TakeSelection()
     {
         const FolderEntry* entry = List().Selected();
+        m_folder_chosen = entry && entry->folder;
         if (entry && !entry->folder)
             SetWindowTextW(Item(name_id), entry->name);
+        else if (entry && !m_wanted.save)
+            SetWindowTextW(Item(name_id), L"");
         ShowPreview();
+    }
+
+    // After a line was highlighted for the user. What is saved goes into the folder that is shown.
+    void TakeHighlighted()
+    {
+        if (!m_wanted.save)
+            TakeSelection();
     }
 
     void ShowPreview()
@@ -415,9 +433,10 @@ private:
     void Accept()
     {
         const FolderEntry* entry = List().Selected();
-        if (entry && entry->folder && GetFocus() == Item(list_id)) {
+        if (entry && entry->folder && (m_folder_chosen || GetFocus() == Item(list_id))) {
             GoTo(m_folder + entry->name);
             List().SelectFirst();
+            TakeHighlighted();
             return;
         }
         const std::wstring text = GetWindowText(Item(name_id));
@@ -426,7 +445,8 @@ private:
         std::wstring path = typed_path(text, m_folder);
         if (folder_exists(path)) {
             GoTo(path);
-            SetWindowTextW(Item(name_id), L"");
+            SetWindowTextW(Item(name_id), m_wanted.save ? ProposedName() : L"");
+            SelectProposedName();
             return;
         }
         const size_t slash = path.rfind(L'/');
@@ -481,6 +501,7 @@ private:
     std::wstring m_folder, m_name;
     std::vector<FileDialogCheck> m_checks;
     int m_filter;
+    bool m_folder_chosen = false; // by the latest choice in the list, which then counts more than the name
     RECT m_preview_place{};
     FilePreview m_preview;
     FineTimer m_preview_timer;

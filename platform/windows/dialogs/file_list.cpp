@@ -59,6 +59,15 @@ void FileList::SelectName(const std::wstring& name)
     Select(found == m_items.end() ? -1 : int(found - m_items.begin()));
 }
 
+// A first letter alone may be a slip.
+void FileList::FitsNoLine(const std::wstring& typed)
+{
+    if (typed.size() < 2)
+        return;
+    m_begun = typed;
+    Report(name_begun);
+}
+
 LRESULT FileList::Handle(UINT message, WPARAM w, LPARAM l)
 {
     switch (message) {
@@ -73,7 +82,8 @@ LRESULT FileList::Handle(UINT message, WPARAM w, LPARAM l)
     case WM_CHAR:
         if (w != L'/')
             break;
-        Report(path_begun);
+        m_begun = L"/";
+        Report(name_begun);
         return 0;
     default:
         break;

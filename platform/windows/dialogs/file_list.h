@@ -4,11 +4,12 @@
 #include "platform/windows/dialogs/folder_listing.h"
 
 // The file dialog's list: an icon, the name, the time of the last change and the size on each line. Reports
-// LBN_SELCHANGE, LBN_DBLCLK for a line that is to be opened, and `path_begun` when a slash is typed.
+// LBN_SELCHANGE, LBN_DBLCLK for a line that is to be opened, and `name_begun` when what is typed
+// is no line's: a path, or the name of a file that isn't shown.
 class FileList : public ListView
 {
 public:
-    static constexpr int path_begun = 100;
+    static constexpr int name_begun = 100;
 
     explicit FileList(HWND window) : ListView(window) {}
     static HWND Create(HWND parent, int id);
@@ -20,13 +21,16 @@ public:
     const FolderEntry* Selected() const { return m_selected < 0 ? nullptr : &m_entries[size_t(m_selected)]; }
     void SelectName(const std::wstring& name);
     void SelectFirst() { Select(0); }
+    const std::wstring& Begun() const { return m_begun; }
 
 protected:
     void Chosen(Reason) override { Report(LBN_SELCHANGE); }
+    void FitsNoLine(const std::wstring& typed) override;
     void PaintItem(HDC context, const RECT& place, int index) override;
     int ItemHeight() override;
     void Paint(HDC context, const RECT& client) override;
 
 private:
     std::vector<FolderEntry> m_entries;
+    std::wstring m_begun;
 };
