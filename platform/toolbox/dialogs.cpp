@@ -7,6 +7,7 @@
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
+#include "platform/windows/modal.h"
 #include "platform/windows/window.h"
 
 #include <algorithm>
@@ -156,6 +157,7 @@ void DisposeDialog(DialogPtr window)
     DialogRecord* dialog = dialog_record(window);
     if (!dialog)
         return;
+    end_presses_on(dialog->native);
     if (dialog->textH) {
         (*dialog->textH)->hText = nullptr;
         TEDispose(dialog->textH);

@@ -88,8 +88,48 @@ void tell_that_mouse_left(const NativeWindow* now)
     PostMessage(std::exchange(system.leave_watcher, nullptr), WM_MOUSELEAVE, 0, 0);
 }
 
+// The last press, to which another one may belong.
+struct Press {
+    uint32_t time = 0;
+    POINT place{};
+    int key = 0; // 0: none
+    const NativeWindow *window = nullptr, *top_level = nullptr;
+    bool was_second = false;   // of a double click
+    bool ended_dialog = false; // its dialog has closed
+};
+Press last_press;
+
+bool is_near_last_press(POINT place)
+{
+    return std::abs(place.x - last_press.place.x) <= GetSystemMetrics(SM_CXDOUBLECLK) &&
+           std::abs(place.y - last_press.place.y) <= GetSystemMetrics(SM_CYDOUBLECLK);
+}
+
+bool belongs_to_last_press(const ScreenInput& input)
+{
+    return last_press.key == input.key && input.time - last_press.time <= GetDoubleClickTime() &&
+           is_near_last_press(input.place);
+}
+
+// Whoever clicks twice on a line of an open list or menu presses again when it is gone.
+bool is_stray(const ScreenInput& input)
+{
+    const HWND window = HWND(last_press.window);
+    return window && belongs_to_last_press(input) && !(live_window(window) && IsWindowVisible(window));
+}
+
+// Tells whether it makes a double click with the one before.
+bool remember_press(const ScreenInput& input, NativeWindow* window)
+{
+    const bool twice = belongs_to_last_press(input) && last_press.window == window && !last_press.was_second;
+    last_press = {input.time, input.place, input.key, window, window ? &top_level_of(*window) : nullptr, twice};
+    return twice;
+}
+
 std::optional<MSG> move_message(const ScreenInput& input)
 {
+    if (any_button_held() && !is_near_last_press(input.place))
+        last_press = {}; // a drag is no click
     if (HWND capture = GetCapture())
         return mouse_message(capture, WM_MOUSEMOVE, input, held_buttons());
     const WindowHit hit = hit_window(input.place);
@@ -123,23 +163,6 @@ const ButtonMessages* messages_of_button(int key)
     return found == std::end(buttons) ? nullptr : found;
 }
 
-// Remembers the last press and tells whether another one makes a double click.
-bool is_double_click(const ScreenInput& input, const NativeWindow* window)
-{
-    static struct {
-        uint32_t time = 0;
-        POINT place{};
-        int key = 0;
-        const NativeWindow* window = nullptr;
-    } last;
-    const bool twice = last.window == window && last.key == input.key &&
-                       input.time - last.time <= GetDoubleClickTime() &&
-                       std::abs(input.place.x - last.place.x) <= GetSystemMetrics(SM_CXDOUBLECLK) &&
-                       std::abs(input.place.y - last.place.y) <= GetSystemMetrics(SM_CYDOUBLECLK);
-    last = {input.time, input.place, twice ? 0 : input.key, window};
-    return twice;
-}
-
 bool is_active(NativeWindow& window)
 {
     if (&top_level_of(window) != window_system().active)
@@ -171,16 +194,26 @@ std::optional<MSG> press_message(const ScreenInput& input)
     const ButtonMessages* button = messages_of_button(input.key);
     if (!button)
         return {};
-    if (HWND capture = GetCapture())
+    if (last_press.ended_dialog && belongs_to_last_press(input)) {
+        last_press.time = input.time;
+        return {};
+    }
+    if (HWND capture = GetCapture()) {
+        remember_press(input, capture);
         return mouse_message(capture, button->down, input, held_buttons());
+    }
     const WindowHit hit = hit_window(input.place);
     if (!hit.window) {
-        is_double_click(input, nullptr);
+        remember_press(input, nullptr);
         if (is_modal_state())
             screen_back_end().Beep();
         return {};
     }
-    const bool twice = is_double_click(input, hit.window);
+    if (is_stray(input) && document_of(*hit.window)) { // it would paint
+        last_press.time = input.time;
+        return {};
+    }
+    const bool twice = remember_press(input, hit.window);
     if (!activate_by_press(hit, button->down) || !live_window(hit.window))
         return {};
     SendMessage(hit.window, WM_SETCURSOR, WPARAM(hit.window), LPARAM(pack_words(hit.part, int(button->down))));
@@ -339,6 +372,12 @@ void follow_desktop_size()
 void forget_held_keys()
 {
     std::fill(std::begin(message_keys), std::end(message_keys), uint8_t(0));
+}
+
+void end_presses_on(HWND dialog)
+{
+    MessageQueue::Instance().DropInput({dialog, WM_MOUSEFIRST, WM_MOUSELAST});
+    last_press.ended_dialog = last_press.ended_dialog || (dialog && last_press.top_level == dialog);
 }
 
 WindowHit hit_window(POINT point)

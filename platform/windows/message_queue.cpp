@@ -116,6 +116,14 @@ void MessageQueue::Forget(const NativeWindow& window)
     std::erase_if(m_posted, goes_to_it);
 }
 
+void MessageQueue::DropInput(const MessageFilter& filter)
+{
+    fetch_screen_input();
+    MSG dropped;
+    while (TakeInput(filter, true, &dropped)) {
+    }
+}
+
 bool MessageQueue::TakePosted(const MessageFilter& filter, bool remove, MSG* message)
 {
     const std::lock_guard lock(m_mutex);

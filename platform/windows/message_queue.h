@@ -35,6 +35,7 @@ public:
     LRESULT CallFromOtherThread(HWND window, UINT message, WPARAM w, LPARAM l);
     bool OnWindowThread() const { return std::this_thread::get_id() == m_thread; }
     void Forget(const NativeWindow& window);
+    void DropInput(const MessageFilter& filter); // what waits by now
 
     uintptr_t SetTimer(HWND window, uintptr_t id, UINT milliseconds, TimerProc procedure);
     bool KillTimer(HWND window, uintptr_t id);

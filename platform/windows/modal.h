@@ -15,6 +15,10 @@ private:
     HWND m_window;
 };
 
+// For a dialog that closes now: what waits for it goes with it, and so does the second press of a double click, which
+// comes only afterwards. Whatever lies below would get them.
+void end_presses_on(HWND dialog);
+
 // Told when a scope begins, and when it ends.
 using ModalFollower = void (*)(bool begins);
 ModalFollower& modal_follower();

@@ -246,6 +246,5 @@ TEST_F(FileDialogs, SticksAndCardsArePlaces)
                             "/dev/sdb1 /media/me/Blue\\040Stick vfat rw 0 0\n"
                             "/dev/sdc1 /run/media/me/Карта exfat rw 0 0\n"
                             "tmpfs /run/user/1000 tmpfs rw 0 0\n";
-    EXPECT_THAT(removable_disks(table.c_str()),
-                testing::ElementsAre(L"/media/me/Blue Stick", L"/run/media/me/Карта"));
+    EXPECT_THAT(removable_disks(table.c_str()), testing::ElementsAre(L"/media/me/Blue Stick", L"/run/media/me/Карта"));
 }

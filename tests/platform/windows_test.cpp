@@ -1,5 +1,6 @@
 #include "platform/drawing/context.h"
 #include "platform/screen/memory_screen.h"
+#include "platform/windows/dialogs.h"
 #include "platform/windows/fine_timer.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
@@ -440,4 +441,54 @@ TEST_F(Windows, TheCloseButtonWaitsWhileNobodyAcceptsIt)
     accept_closing(true);
     screen.RunUntilIdle();
     EXPECT_EQ(record.Messages(), std::vector<UINT>{WM_CLOSE});
+}
+
+TEST_F(Windows, ADoubleClickOnADialogEndsWithTheDialog)
+{
+    record.watched = {WM_LBUTTONDOWN, WM_LBUTTONDBLCLK};
+    for (const int clicks_before_it_ends : {1, 2}) {
+        POINT button{};
+        screen.WhenWaiting([&] {
+            const HWND dialog = FindWindowExA(nullptr, nullptr, "PlatformDialog", nullptr);
+            RECT place{};
+            if (!dialog || !GetWindowRect(GetDlgItem(dialog, IDOK), &place))
+                return false;
+            button = {place.left + 5, place.top + 5};
+            for (int i = 0; i < clicks_before_it_ends; ++i)
+                screen.Click(button.x, button.y);
+            return true;
+        });
+        ASSERT_EQ(MessageBoxW(frame, L"Done.", L"", MB_OK), IDOK);
+        screen.Click(button.x, button.y);
+        screen.RunUntilIdle();
+        EXPECT_THAT(record.heard, ElementsAre()) << clicks_before_it_ends;
+        screen.Advance(GetDoubleClickTime() + 1);
+        screen.Click(button.x, button.y);
+        screen.RunUntilIdle();
+        EXPECT_THAT(record.heard, ElementsAre(Heard{frame, WM_LBUTTONDOWN}));
+        record.heard.clear();
+    }
+}
+
+TEST_F(Windows, ADoubleClickOnAListThatClosesLeavesTheDocumentBelowAlone)
+{
+    const HWND client =
+        CreateWindowExW(0, L"mdiclient", L"", WS_CHILD | WS_VISIBLE, 0, 0, 400, 300, frame, 0, nullptr, nullptr);
+    MDICREATESTRUCT wanted{L"recording", L"one", 0, 0, 300, 250, WS_VISIBLE, nullptr};
+    const HWND document = HWND(SendMessage(client, WM_MDICREATE, 0, LPARAM(&wanted)));
+    const HWND list = Make(frame, {100, 100, 200, 200}, WS_POPUP | WS_VISIBLE);
+    record.watched = {WM_LBUTTONDOWN};
+    record.hook = [list](HWND window, UINT message, WPARAM, LPARAM) {
+        if (window == list && message == WM_LBUTTONUP)
+            ShowWindow(list, SW_HIDE);
+    };
+    screen.Click(150, 150);
+    screen.RunUntilIdle();
+    screen.Click(151, 150);
+    screen.RunUntilIdle();
+    EXPECT_THAT(record.heard, ElementsAre(Heard{list, WM_LBUTTONDOWN}));
+    screen.Advance(GetDoubleClickTime() + 1);
+    screen.Click(150, 150);
+    screen.RunUntilIdle();
+    EXPECT_EQ(record.heard.back(), (Heard{document, WM_LBUTTONDOWN}));
 }

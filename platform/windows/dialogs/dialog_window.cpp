@@ -116,6 +116,7 @@ int DialogWindow::Run()
     }
     if (!m_ended) // the program is to end
         PostQuitMessage(0);
+    end_presses_on(m_window);
     ShowWindow(m_window, SW_HIDE);
     if (IsWindow(focus))
         SetFocus(focus);

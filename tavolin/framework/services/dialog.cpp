@@ -268,6 +268,7 @@ Button* Dialog::Run()
         Show();
         SetFocus(keys && IsChild(GetWindow(), keys) ? keys : GetWindow());
         RunModal();
+        end_presses_on(GetWindow());
         Hide();
     }
     m_running = false;
