@@ -1,6 +1,16 @@
 #include "platform/drawing/theme.h"
+#include "platform/screen/pen.h"
 #include "platform/screen/screen.h"
 #include "platform/windows/window.h"
+
+namespace
+{
+// Hands don't come down twice on the same place.
+int double_click_reach(PenDevice device)
+{
+    return device == PenDevice::Touch ? 24 : device == PenDevice::Pen ? 10 : 4;
+}
+} // namespace
 
 int GetSystemMetrics(int which)
 {
@@ -18,9 +28,10 @@ int GetSystemMetrics(int which)
         return 1;
     case SM_CXFRAME:
     case SM_CYFRAME:
+        return theme::scaled(4);
     case SM_CXDOUBLECLK:
     case SM_CYDOUBLECLK:
-        return theme::scaled(4);
+        return theme::scaled(double_click_reach(latest_pen_sample().device));
     case SM_CYCAPTION:
     case SM_CYSMCAPTION:
         return theme::scaled(theme::caption_height);

@@ -13,7 +13,7 @@ LRESULT touched_procedure(HWND window, UINT message, WPARAM w, LPARAM l)
 {
     if (message == WM_GESTURE && gestures)
         gestures->push_back(gesture_of(w, l));
-    if ((message == WM_LBUTTONDOWN || message == WM_LBUTTONUP) && buttons)
+    if ((message == WM_LBUTTONDOWN || message == WM_LBUTTONUP || message == WM_LBUTTONDBLCLK) && buttons)
         buttons->push_back(message);
     return DefWindowProc(window, message, w, l);
 }
@@ -28,6 +28,7 @@ struct TouchScreen : testing::Test {
         WindowClass description;
         description.name = L"Touched";
         description.procedure = touched_procedure;
+        description.style = CS_DBLCLKS;
         RegisterClass(description);
         CreateWindowExW(0, L"Touched", L"", WS_POPUP | WS_VISIBLE, 0, 0, 800, 600, nullptr, 0, nullptr, nullptr);
         screen.RunUntilIdle();
@@ -64,6 +65,26 @@ TEST_F(TouchScreen, AFingerIsTheMouseAndLosesNothingOfItsWay)
         EXPECT_EQ(sample.x, x);
         EXPECT_TRUE(sample.down);
     }
+}
+
+TEST_F(TouchScreen, TwoTapsNearEachOtherAreADoubleClick)
+{
+    const auto move_over = [this](const std::vector<POINT>& places) {
+        for (const POINT& place : places) {
+            screen.Touch(1, place.x, place.y);
+            screen.RunUntilIdle();
+        }
+        screen.LiftFinger(1);
+        screen.RunUntilIdle();
+    };
+    move_over({{100, 100}});
+    move_over({{112, 92}});
+    EXPECT_THAT(pressed, testing::ElementsAre(WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_LBUTTONUP));
+    pressed.clear();
+    move_over({{300, 100}, {300, 200}, {300, 100}});
+    move_over({{300, 100}});
+    EXPECT_THAT(pressed, testing::ElementsAre(WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDOWN, WM_LBUTTONUP))
+        << "a finger that pushed something has not tapped";
 }
 
 TEST_F(TouchScreen, FingersLeaveAloneWhatTheMouseDrags)

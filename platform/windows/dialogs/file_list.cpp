@@ -74,11 +74,13 @@ LRESULT FileList::Handle(UINT message, WPARAM w, LPARAM l)
     case WM_LBUTTONDOWN:
         SetFocus(m_window);
         break;
-    case WM_LBUTTONDBLCLK:
+    case WM_LBUTTONDBLCLK: {
+        const int before = m_selected; // fingers reach the next line with the second tap
         ListView::Handle(message, w, l);
-        if (!OverBar(message_point(l)) && IndexAt(message_point(l)) >= 0)
+        if (!OverBar(message_point(l)) && before >= 0 && IndexAt(message_point(l)) == before)
             Report(LBN_DBLCLK);
         return 0;
+    }
     case WM_CHAR:
         if (w != L'/')
             break;
