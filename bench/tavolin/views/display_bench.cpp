@@ -1,4 +1,4 @@
-#include "bench/tavolin/virtual_display.h"
+#include "tests/virtual_display.h"
 
 #include <benchmark/benchmark.h>
 

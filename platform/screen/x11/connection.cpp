@@ -19,8 +19,8 @@ Property read_property(const Connection& connection, Window window, Atom name, b
     long offset = 0; // in words of 32 bits
     do {
         unsigned char* data = nullptr;
-        if (XGetWindowProperty(connection.display, window, name, offset, 1 << 20, 0, AnyPropertyType, &property.type,
-                               &property.format, &count, &left, &data) != 0 ||
+        if (XGetWindowProperty(connection.display, window, name, offset, 1 << 20, remove, AnyPropertyType,
+                               &property.type, &property.format, &count, &left, &data) != 0 ||
             !data)
             break;
         const size_t item = size_t(property.format) / 8;
@@ -31,8 +31,6 @@ Property read_property(const Connection& connection, Window window, Atom name, b
         XFree(data);
         offset += 1 << 20;
     } while (left > 0);
-    if (remove)
-        XDeleteProperty(connection.display, window, name);
     return property;
 }
 } // namespace x11

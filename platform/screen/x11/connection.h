@@ -26,5 +26,6 @@ struct Property {
     int format = 0;             // bits of an item
     std::vector<uint8_t> bytes; // items of 32 bits stand 4 bytes apart
 };
+// Removing is one with reading the end: what another program puts there next is never removed unread.
 Property read_property(const Connection& connection, Window window, Atom name, bool remove = false);
 } // namespace x11

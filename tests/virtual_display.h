@@ -58,6 +58,7 @@ public:
     {
         if (display)
             XCloseDisplay(display);
+        unsetenv("DISPLAY");
         end(m_server);
     }
 
