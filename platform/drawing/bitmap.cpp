@@ -1,4 +1,5 @@
 #include "platform/drawing/bitmap.h"
+#include "platform/drawing/bitmap_size.h"
 #include "platform/drawing/cairo_objects.h"
 #include "platform/drawing/jpeg_codec.h"
 #include "platform/drawing/upright_rows.h"
@@ -159,6 +160,11 @@ std::unique_ptr<NativeBitmap> decode_bitmap(std::span<const uint8_t> bytes)
     return format ? format->decode(bytes) : nullptr;
 }
 
+std::unique_ptr<NativeBitmap> decode_bitmap(std::span<const uint8_t> bytes, int64_t most_pixels)
+{
+    return encoded_pixel_count(bytes) > most_pixels ? nullptr : decode_bitmap(bytes);
+}
+
 std::unique_ptr<NativeBitmap> decode_dib(std::span<const uint8_t> bytes)
 {
     if (bytes.size() < 40)
@@ -185,17 +191,27 @@ std::vector<uint8_t> encode_dib(const NativeBitmap& bitmap)
     return bytes;
 }
 
-std::unique_ptr<NativeBitmap> load_bitmap(const std::wstring& path)
+std::vector<uint8_t> read_bitmap_file(const std::wstring& path)
 {
     std::ifstream file(wide_to_utf8(path), std::ios::binary);
     std::vector<uint8_t> bytes(longest_mark);
     // Whatever else a painter points at may be larger than the memory.
     if (!file.read(reinterpret_cast<char*>(bytes.data()), longest_mark) || !format_of(bytes))
-        return nullptr;
+        return {};
     bytes.resize(size_t(file.seekg(0, std::ios::end).tellg()));
     if (!file.seekg(0) || !file.read(reinterpret_cast<char*>(bytes.data()), std::streamsize(bytes.size())))
-        return nullptr;
-    return decode_bitmap(bytes);
+        return {};
+    return bytes;
+}
+
+std::unique_ptr<NativeBitmap> load_bitmap(const std::wstring& path)
+{
+    return decode_bitmap(read_bitmap_file(path));
+}
+
+std::unique_ptr<NativeBitmap> load_bitmap(const std::wstring& path, int64_t most_pixels)
+{
+    return decode_bitmap(read_bitmap_file(path), most_pixels);
 }
 
 std::vector<uint8_t> encode_png(const NativeBitmap& bitmap)
@@ -209,6 +225,7 @@ std::vector<uint8_t> encode_png(const NativeBitmap& bitmap)
     image.width = png_uint_32(bitmap.Width());
     image.height = png_uint_32(bitmap.Height());
     image.format = PNG_FORMAT_BGRA;
+    image.flags = PNG_IMAGE_FLAG_FAST; // somebody waits for it
     png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(image);
     std::vector<uint8_t> bytes(size);
     if (!png_image_write_to_memory(&image, bytes.data(), &size, 0, pixels.data(), 0, nullptr))

@@ -1,5 +1,5 @@
 #include "platform/toolbox/scrap.h"
-#include "platform/drawing/bitmap.h"
+#include "platform/drawing/bitmap_size.h"
 #include "platform/screen/back_end.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/pictures.h"
@@ -19,6 +19,7 @@ constexpr OSType wide_text_type = 0x75747874; // 'utxt'
 constexpr OSType text_type = 0x54455854;      // 'TEXT'
 constexpr OSType picture_type = 0x50494354;   // 'PICT'
 constexpr int32_t no_such_type = -102;
+constexpr int64_t most_picture_pixels = 64'000'000; // of another program; callers take no more either
 
 using Bytes = std::vector<uint8_t>;
 
@@ -111,7 +112,7 @@ Bytes foreign_data(OSType type)
         return {};
     const ClipboardContents contents = screen_back_end().ReadClipboard(!picture, picture);
     if (picture) {
-        const auto bitmap = decode_bitmap(contents.png);
+        const auto bitmap = decode_bitmap(contents.png, most_picture_pixels);
         if (bitmap)
             lay_on_white(*bitmap);
         const PicHandle drawing = bitmap ? picture_from_bitmap(*bitmap) : nullptr;

@@ -1,4 +1,4 @@
-#include "platform/drawing/bitmap.h"
+#include "platform/drawing/bitmap_size.h"
 #include "platform/toolbox/text.h"
 #include "tests/platform/bytes_read.h"
 #include "tests/platform/temporary_folder.h"
@@ -31,6 +31,16 @@ TEST(Bitmaps, AreNotMadeFromDamagedFiles)
     std::vector<uint8_t> bmp(60); // claims more rows than it holds
     bmp[0] = 'B', bmp[1] = 'M', bmp[10] = 54, bmp[14] = 40, bmp[18] = 1, bmp[23] = 0x10, bmp[28] = 24;
     EXPECT_FALSE(decode_bitmap(bmp));
+}
+
+TEST(Bitmaps, AreNotUnpackedWhenTheyAreTooLarge)
+{
+    std::vector<uint8_t> bmp(54 + 30 * 20 * 4);
+    bmp[0] = 'B', bmp[1] = 'M', bmp[10] = 54, bmp[14] = 40, bmp[18] = 30, bmp[22] = 20, bmp[28] = 32;
+    for (const std::vector<uint8_t>& file : {encode_png(NativeBitmap(30, 20)), bmp}) {
+        EXPECT_TRUE(decode_bitmap(file, 600));
+        EXPECT_FALSE(decode_bitmap(file, 599));
+    }
 }
 
 TEST(Bitmaps, OtherFilesAreNotReadToTheirEnd)
