@@ -291,6 +291,8 @@ void ModalDialog(ModalFilter filter, int16_t* item)
     const ModalScope modal(dialog->native);
     SetActiveWindow(dialog->native); // a message that was shown meanwhile gave the keyboard to somebody else
     while (*item == 0) {
+        if (FrontWindow() == dialog && GetActiveWindow() != dialog->native) // another one lay on top meanwhile
+            SetActiveWindow(dialog->native);
         EventRecord event;
         WaitNextEvent(everyEvent, &event, rest, nullptr);
         if (filter && filter(dialog, &event, item))

@@ -92,6 +92,23 @@ TEST_F(Dialogs, LetTheProgramDrawWhatStandsBehindThem)
     DisposeDialog(std::exchange(dialog, behind));
 }
 
+TEST_F(Dialogs, HaveTheKeyboardAgainWhenTheOneOnTopHasGone)
+{
+    screen.WhenWaiting([&, done = false]() mutable {
+        if (std::exchange(done, true))
+            return false;
+        DialogTemplate form;
+        form.bounds = {10, 10, 60, 100};
+        const DialogPtr message = make_dialog(form, items, nullptr);
+        MacShowWindow(message);
+        SetActiveWindow(message->native);
+        DisposeDialog(message);
+        screen.TypeKey(VK_RETURN, L"\r");
+        return true;
+    });
+    EXPECT_EQ(Run(), kOk);
+}
+
 TEST_F(Dialogs, TakeTextAndMoveOnWithTab)
 {
     screen.TypeText(L"5ö");
