@@ -74,7 +74,8 @@ void listen_for_later_starts(int socket)
 bool hand_over(const sockaddr_un& address, const std::vector<std::wstring>& files)
 {
     const int socket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    const bool connected = connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    const bool connected = connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 &&
+                           same_user(socket); // in a folder for all, anybody may listen
     std::string message;
     std::error_code error;
     for (const std::wstring& file : files) // the other start may stand in another folder
