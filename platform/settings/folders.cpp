@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <fstream>
 #include <pwd.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -85,7 +86,11 @@ std::wstring user_folder(FolderId folder)
     std::string path = folder_path(folder);
     while (path.size() > 1 && path.back() == '/')
         path.pop_back();
+    if (folder == FolderId::common_data)
+        user_folder(FolderId::local_data); // in which it lies
     std::error_code error;
     fs::create_directories(path, error);
+    if (folder == FolderId::local_data)
+        mkdir((path + "/tavolin").c_str(), S_IRWXU); // recordings and unsaved pictures are nobody else's business
     return fs::is_directory(path, error) ? utf8_to_wide(path) : std::wstring();
 }

@@ -11,6 +11,7 @@
 #include <mutex>
 #include <optional>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
 
@@ -43,7 +44,8 @@ int lock_programs()
 {
     const std::filesystem::path folder = std::filesystem::path(user_settings_path()).parent_path();
     std::error_code error;
-    std::filesystem::create_directories(folder, error);
+    std::filesystem::create_directories(folder.parent_path(), error);
+    mkdir(folder.c_str(), S_IRWXU);
     const int file = open((folder / "settings.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     while (file >= 0 && flock(file, LOCK_EX) != 0 && errno == EINTR) {
     }
