@@ -83,16 +83,6 @@ bool shell_waits()
     return PeekMessage(&message, nullptr, first_registered, last, PM_NOREMOVE);
 }
 
-// What was uncovered, or has changed, while nothing else is done. All input stays where it waits.
-void redraw_windows()
-{
-    MSG message;
-    while (PeekMessage(&message, nullptr, WM_PAINT, WM_PAINT, PM_REMOVE))
-        DispatchMessage(&message);
-    while (const std::optional<EventRecord> update = ToolboxEventQueue::Instance().Next(updateMask, true))
-        update_window(*update);
-}
-
 } // namespace
 
 PaintingRun::PaintingRun(Stop how) : m_how(how)

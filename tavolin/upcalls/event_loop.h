@@ -37,6 +37,7 @@ void dispatch_mouse_down(const EventRecord& event);
 
 void update_window(const EventRecord& event); // lets a window draw what waits for it
 void update_all_windows();
+void redraw_windows();                                 // while nothing else is done: all input stays where it waits
 uint32_t idle_adjust_cursor(const EventRecord& event); // for what lies under the mouse; how long it may stay, in ticks
 
 // For events that are not for a modal dialog's own items: documents only redraw, palettes go on working. `updated` runs

@@ -26,7 +26,7 @@ Answer ask_save_changes(canvas& document)
     const std::wstring question = filled_text(
         StringTable::Instance().Lookup(L"Message Boxes", file_lacks_something ? L"ConfirmSaveWhole" : L"ConfirmSave"),
         {document.file_name});
-    update_all_windows(); // what closed before has changed them, and none is drawn below a question
+    redraw_windows(); // what closed before has changed them, and none is drawn below a question
     return Answer(show_message_box(question, MessageBoxType::YesNoCancel));
 }
 

@@ -1,5 +1,6 @@
 #include "tavolin/upcalls/event_loop.h"
 
+#include "platform/toolbox/event_queue.h"
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
@@ -23,6 +24,7 @@
 #include "tavolin/views/tools/tool_holder.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -79,6 +81,15 @@ void update_all_windows()
     EventRecord event = {};
     while (GetNextEvent(updateMask, &event))
         update_window(event);
+}
+
+void redraw_windows()
+{
+    MSG message;
+    while (PeekMessage(&message, nullptr, WM_PAINT, WM_PAINT, PM_REMOVE))
+        DispatchMessage(&message);
+    while (const std::optional<EventRecord> update = ToolboxEventQueue::Instance().Next(updateMask, true))
+        update_window(*update);
 }
 
 namespace

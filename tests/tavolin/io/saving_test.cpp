@@ -1,5 +1,7 @@
 #include "platform/screen/memory_screen.h"
 #include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/window.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/files/file_types.h"
@@ -360,6 +362,25 @@ TEST_F(Saving, WhileClosingANewPictureKeepsItsLayersWhateverTypeWasUsedLast)
     screen.TypeKey(VK_RETURN);
     EXPECT_TRUE(save_closing_document(*next));
     EXPECT_EQ(save_format_of(*next).format, file_type_id::riff);
+}
+
+// A second tap on "Close" would close the picture that the first one asks about.
+TEST_F(Saving, WhileClosingLeavesClicksThatWait)
+{
+    static int clicks = 0;
+    RegisterClass({.name = L"CountingButton", .procedure = [](HWND window, UINT message, WPARAM w, LPARAM l) {
+                       clicks += message == WM_LBUTTONDOWN;
+                       return DefWindowProcW(window, message, w, l);
+                   }});
+    MemoryScreen screen{1024, 768};
+    HWND const button =
+        CreateWindowExW(0, L"CountingButton", L"", WS_POPUP | WS_VISIBLE, 0, 0, 100, 100, nullptr, 0, nullptr, nullptr);
+    mark_document_modified(document.get(), true);
+    screen.Click(50, 50);
+    screen.TypeKey(VK_ESCAPE);
+    EXPECT_FALSE(confirm_close_document(*document));
+    EXPECT_EQ(clicks, 0);
+    DestroyWindow(button);
 }
 
 // Earlier versions left them behind when they were killed.
