@@ -258,6 +258,26 @@ void Palette::UpdateLayout()
         Invalidate();
     }
     Object::UpdateLayout();
+    if (HasStyle(Moveable) && !IsChildWindow())
+        BringIntoView();
+}
+
+// Whole, into the room that flicks have: what lies outside cannot be dragged back.
+void Palette::BringIntoView()
+{
+    RECT place = {}, room = {};
+    if (!GetWindowRect(GetWindow(), &place) || !GetWindowRect(program_windows().client, &room))
+        return;
+    const auto inside = [](int32_t start, int32_t end, int32_t low, int32_t high) {
+        return std::max(std::min(start, high - (end - start)), low);
+    };
+    const int32_t x = inside(place.left, place.right, room.left, room.right);
+    const int32_t y = inside(place.top, place.bottom, room.top, room.bottom);
+    if (x == place.left && y == place.top)
+        return;
+    if (m_inertia)
+        m_inertia->EndGlide();
+    MoveTo(float(x), float(y));
 }
 
 // From the screen's corner; its own place counts from that of the main window's area.

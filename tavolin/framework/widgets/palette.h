@@ -79,6 +79,7 @@ private:
     bool DrawsBorders() const { return HasStyle(TopLine | LeftLine | BottomLine | RightLine | Tactiva); }
     bool TakesPlaceAmongPalettes() const;
     Utility::Bounds PlaceOnScreen(); // for its native window
+    void BringIntoView();
     void StartInertia();
     bool KeepOnScreen();
     void TakeUserSize();

@@ -51,6 +51,7 @@ public:
 
     bool Start();
     void Stop();
+    void EndGlide();                                      // the palette stays where it is
     bool HandleMessage(UINT message, WPARAM w, LPARAM l); // of its window; false: it is for somebody else
 
 private:
@@ -63,7 +64,6 @@ private:
     void FingerMove(POINT place);
     void FingerUp();
     void Process(); // one step of the glide
-    void EndGlide();
 
     const HWND m_window;
     const uintptr_t m_timer;

@@ -105,6 +105,22 @@ TEST_F(ResizedWindows, KeepDialogsThatFillThem)
     EXPECT_EQ(button.top, 240);
 }
 
+// Turned upright, a screen has less room at its right.
+TEST_F(ResizedWindows, KeepFloatingPalettesInReach)
+{
+    program_windows().client = CreateWindowExW(0, L"Static", L"", WS_CHILD | WS_VISIBLE, 100, 50, 300, 500,
+                                               program_windows().main, 0, nullptr, nullptr);
+    const auto palette = Load<Palette>(R"(<palette x="650px" y="20px" width="120" height="80"
+        style="border: tactiva; inertia: true; moveable: true;"/>)");
+    palette->Show();
+    ResizeMainWindow(500, 600);
+    const RECT place = PlaceOf(*palette);
+    EXPECT_EQ(place.right, 400);
+    EXPECT_EQ(place.top, 50);
+    EXPECT_EQ(palette->GetBounds().x, 280);
+    program_windows().client = nullptr;
+}
+
 // The pages of a sketchbook stand between the strip and the documents.
 TEST_F(ResizedWindows, KeepADrawerLeftOfWhatIsDockedThere)
 {
