@@ -22,6 +22,7 @@
 #include "tavolin/io/save_format.h"
 
 #include <algorithm>
+#include <filesystem>
 
 namespace Framework
 {
@@ -35,8 +36,7 @@ constexpr int cell_width = 168, picture_height = 112, name_height = 26, gap = 10
 
 void register_window_class()
 {
-    static const bool registered =
-        RegisterClass({.name = window_class, .procedure = DefWindowProcW, .style = CS_DBLCLKS});
+    static const bool registered = RegisterClass({.name = window_class, .procedure = DefWindowProcW});
     (void)registered;
 }
 
@@ -118,8 +118,22 @@ void FileBrowser::BindDataSource()
     Object::BindDataSource();
     MakeParts();
     PlaceParts();
-    if (const std::wstring pictures = user_folder(FolderId::pictures); !pictures.empty())
-        ShowFolder(with_slash(pictures));
+    ShowFirstFolder();
+}
+
+// That of the path source when it lies below the pictures, which are one step back then.
+void FileBrowser::ShowFirstFolder()
+{
+    const std::wstring pictures = user_folder(FolderId::pictures);
+    if (pictures.empty())
+        return;
+    const auto* const source =
+        m_path_source_name.empty() ? nullptr : DataBinding::find_source<std::wstring>(m_path_source_name);
+    const std::wstring root = with_slash(pictures), wanted = source ? with_slash(source->GetValue()) : L"";
+    ShowFolder(root);
+    std::error_code error;
+    if (wanted != root && wanted.starts_with(root) && std::filesystem::is_directory(to_path(wanted), error))
+        ShowFolder(wanted);
 }
 
 void FileBrowser::MakeParts()
@@ -211,7 +225,7 @@ void FileBrowser::ShowFolder(const std::wstring& folder)
 {
     m_history.push_back(folder);
     m_entries = list_folder(folder, m_filter.empty() ? L"*" : m_filter);
-    m_selection = -1;
+    m_selection = m_tapped = -1;
     m_scroll = 0;
     m_wanted.clear();
     if (m_back) {
@@ -345,8 +359,24 @@ void FileBrowser::Release(POINT point)
         return;
     m_pressed.reset();
     ReleaseCapture();
-    if (!m_scrolls)
-        Select(IndexAt(point));
+    if (m_scrolls)
+        m_tapped = -1;
+    else
+        Tap(IndexAt(point));
+}
+
+// Two taps of a finger lie farther apart than two clicks, in place and in time.
+void FileBrowser::Tap(int index)
+{
+    const uint32_t now = GetMessageTime();
+    if (index >= 0 && index == m_tapped && now - m_tap_time <= 2 * GetDoubleClickTime()) {
+        m_tapped = -1;
+        Activate(index);
+        return;
+    }
+    m_tapped = index;
+    m_tap_time = now;
+    Select(index);
 }
 
 bool FileBrowser::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result)
@@ -370,9 +400,6 @@ bool FileBrowser::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, L
         return true;
     case WM_LBUTTONUP:
         Release(message_point(l));
-        return true;
-    case WM_LBUTTONDBLCLK:
-        Activate(IndexAt(message_point(l)));
         return true;
     case WM_CAPTURECHANGED:
         m_pressed.reset();

@@ -19,8 +19,9 @@ class Button;
 class Label;
 class MaskedEdit;
 
-// A folder's pictures as thumbnails, for large fingers: a double click enters a folder or tells "onDoubleClick" of a
-// file, a drag scrolls. It begins in the folder of pictures. The sources that it is given follow the folder and the
+// A folder's pictures as thumbnails, for large fingers: a second tap enters a folder or tells "onDoubleClick" of a
+// file, a drag scrolls. It begins in the folder of pictures, or in one
+// below that its path source names. The sources that it is given follow the folder and the
 // file that is selected; in "edit" mode there is a field for the file's name, too.
 class FileBrowser : public WindowElement, public DataBinding::IEventSender
 {
@@ -46,6 +47,7 @@ private:
     void GoBack(intptr_t sender);
     void MakeParts();
     void PlaceParts();
+    void ShowFirstFolder();
     void ShowFolder(const std::wstring& folder);
     void Select(int index);
     void Activate(int index);
@@ -57,6 +59,7 @@ private:
     void Press(POINT point);
     void Drag(POINT point);
     void Release(POINT point);
+    void Tap(int index);
 
     void Paint(Graphics& graphics);
     void PaintEntry(Graphics& graphics, const FolderEntry& entry, const RECT& cell, bool selected);
@@ -88,6 +91,8 @@ private:
     std::optional<POINT> m_pressed;
     int m_scroll_at_press = 0;
     bool m_scrolls = false;
+    int m_tapped = -1; // the entry that a second tap opens
+    uint32_t m_tap_time = 0;
 };
 
 namespace Win
