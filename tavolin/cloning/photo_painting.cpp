@@ -66,7 +66,7 @@ PaintingFromPhotograph::PaintingFromPhotograph(canvas& document, const PicturePr
     document.paper_color = white;
     if (has_source_image(document)) {
         clear_current_layer(&document, true);
-        clear_document(document);
+        show_empty_canvas(document);
     } else {
         make_painting_from_photo(document);
     }

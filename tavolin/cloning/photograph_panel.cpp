@@ -75,6 +75,24 @@ PanelSource& strokes_panel_source()
     return *source;
 }
 
+// The buttons that close both panels stand among the styles, and go with them.
+struct StylesFollower : DataBinding::IDataListener {
+    void OnDataChanged(DataBinding::IDataSource* styles) override
+    {
+        if (dynamic_cast<DataBinding::TypedDataSource<bool>&>(*styles).GetValue())
+            return;
+        panel_source().SetValue(false);
+        strokes_panel_source().SetValue(false);
+    }
+};
+
+void follow_styles()
+{
+    static auto& follower = *new StylesFollower;
+    if (auto* const styles = DataBinding::find_source<bool>("painting-styles-visible"))
+        styles->AddListener(&follower, false);
+}
+
 // What a picture was made of.
 struct Shown {
     const canvas* document = nullptr;
@@ -149,6 +167,7 @@ void create_photograph_panel()
     colours_source();
     panel_source();
     strokes_panel_source();
+    follow_styles();
 }
 
 void show_photograph()

@@ -29,6 +29,7 @@
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -110,6 +111,25 @@ void name_as_painting(canvas& document)
     document.SetFileName(name.substr(0, end) + suffix + extension);
     document.from_file = false; // the photograph stays what it is
 }
+
+class CanvasShown : public UndoChange
+{
+public:
+    explicit CanvasShown(canvas& document) : m_document(document) { Show(true); }
+    void Swap(bool undo, Rect& changed) override
+    {
+        Show(!undo);
+        changed = m_document.Whole();
+    }
+
+private:
+    void Show(bool shown)
+    {
+        m_document.flags = shown ? m_document.flags & ~cruiser_flag::hidden : m_document.flags | cruiser_flag::hidden;
+    }
+
+    canvas& m_document;
+};
 
 } // namespace
 
@@ -209,11 +229,24 @@ bool add_source_image_layer(canvas& document, canvas& source)
     return true;
 }
 
+void show_empty_canvas(canvas& document)
+{
+    clear_document(document);
+    if (!document.IsHidden())
+        return;
+    DocumentChange change(document);
+    prepare_undo_layers(0, &document);
+    undo_entry_add_change(std::make_unique<CanvasShown>(document));
+    change.Finish();
+}
+
 void make_painting_from_photo(canvas& document)
 {
     std::optional<ScriptRecordingPause> pause(std::in_place);
     const UndoMarker before = undo_marker(document);
     begin_undo_group_named(&document, step_name, texts);
+    if (document.IsHidden())
+        show_empty_canvas(document); // layers that are dropped onto a hidden one are gone
     drop_all_layers(&document, true);
     if (has_wet_paint(document))
         dry_wet_paint(document, document);

@@ -12,6 +12,9 @@ bool add_source_image_layer(canvas& document, canvas& source);
 layer* source_image(canvas& document); // null: none
 bool has_source_image(canvas& document);
 
+// What is painted on a hidden one would not be seen. Adds to the undo group that is open.
+void show_empty_canvas(canvas& document);
+
 // The document becomes an empty painting of itself, with a name of its own. One undo step.
 void make_painting_from_photo(canvas& document);
 void record_painting_from_photo();

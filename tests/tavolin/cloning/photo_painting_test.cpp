@@ -6,10 +6,13 @@
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/cloning/auto_painting.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/cloning/painting_presets.h"
 #include "tavolin/cloning/photograph_panel.h"
 #include "tavolin/cloning/source_image.h"
 #include "tavolin/cloning/underpainting.h"
 #include "tavolin/cloning/underpainting_palette.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -62,6 +65,26 @@ TEST_F(PhotoPainting, TurnsThePhotographIntoItsPaintingAsOneStep)
     EXPECT_EQ(Pixels(*document), photo);
     EXPECT_FALSE(has_source_image(*document));
     EXPECT_EQ(current_tool_kind(), ToolKind::Brush); // nothing is left to clone from
+}
+
+// As files with transparent parts are opened.
+TEST_F(PhotoPainting, IsSeenWhereThePhotographLiesOnAHiddenCanvas)
+{
+    layer* const photo = new_layer_for_rect(document, document->Whole(), ground);
+    photo->opacity = 0xFFFF;
+    put_layer(*photo, top_of(*document));
+    document->flags |= cruiser_flag::hidden;
+    set_current_layer(document, photo);
+    for (int times = 0; times < 2; ++times) {
+        paint_automatically();
+        EXPECT_FALSE(document->IsHidden());
+        EXPECT_EQ(Pixel(100, 10) & 0xFFFFFF, ground);
+        document->flags |= cruiser_flag::hidden; // by the painter
+    }
+    undo_last(false);
+    undo_last(false);
+    EXPECT_TRUE(document->IsHidden());
+    EXPECT_EQ(document->current_layer, photo);
 }
 
 TEST_F(PhotoPainting, ClonesFromThePhotographWhateverWasClonedFromMeanwhile)
@@ -121,6 +144,19 @@ TEST_F(PhotoPainting, IsPreparedByLayoutsWhichShowHowItWillLook)
     prepare_photographs();
     EXPECT_EQ(get_underpainting().values.smart_blur, 0.5);
     DataBinding::set_source_value("photograph-visible", false);
+}
+
+// Their buttons stand among the styles.
+TEST_F(PhotoPainting, PanelsCloseWithTheStyles)
+{
+    create_painting_presets();
+    create_photograph_panel();
+    for (const char* panel : {"photograph-visible", "painting-strokes-visible"}) {
+        DataBinding::set_source_value("painting-styles-visible", true);
+        DataBinding::set_source_value(panel, true);
+        DataBinding::set_source_value("painting-styles-visible", false);
+        EXPECT_FALSE(DataBinding::find_source<bool>(panel)->GetValue());
+    }
 }
 
 } // namespace
