@@ -153,11 +153,9 @@ bool revert_to_saved()
         return movie_show_frame(shown, shown->current_frame);
     if (Drafton::is_sketchbook_page(document))
         return Drafton::get_sketchbook().RevertPage();
-    // A painting goes back to its photograph until it has a file of its own; in the touch shell, which saves by itself,
-    // always.
-    const bool has_own_file = document->from_file && !feature_enabled("Chromeless-Mode");
-    const TNxStringUTF8& name =
-        has_own_file || document->source_file_name.Length() == 0 ? document->file_name : document->source_file_name;
+    // A painting goes back to its photograph until it has a file of its own.
+    const bool has_own_file = document->from_file || document->source_file_name.Length() == 0;
+    const TNxStringUTF8& name = has_own_file ? document->file_name : document->source_file_name;
     DocumentOpening opening;
     opening.path = std::wstring(document->folder.GetWide()) + name.GetWide();
     opening.reverted = document;

@@ -7,6 +7,7 @@
 #include "platform/windows/messages.h"
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/base/content/resource_folders.h"
+#include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/commands/document_commands.h"
@@ -16,6 +17,9 @@
 #include "tavolin/framework/core/window_areas.h"
 #include "tavolin/io/automatic_names.h"
 #include "tavolin/io/document_opening.h"
+#include "tavolin/io/formats/gif_options.h"
+#include "tavolin/io/formats/jpeg_options.h"
+#include "tavolin/io/print/eps_options.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/sketchbook/sketchbook.h"
@@ -31,11 +35,22 @@ namespace
 constexpr UINT delete_message = WM_USER + 600; // a palette that gets it deletes itself
 constexpr int recent_entries = 3;
 
+// A type that the painter names himself is for others, whose programs cannot open the usual one.
+std::wstring name_with_type(const std::wstring& name)
+{
+    const bool names_type = file_type_enabled(file_format_from_ostype(type_of_file_name(name)));
+    return names_type ? name : EnsureExtension(name, true);
+}
+
 // Says where the document goes, which then has its file: Save asks for nothing.
 void save_to(canvas& document, const std::wstring& path)
 {
     document.SetFilePath(path);
-    save_format_of(document).SetType(DocumentSaveFormat().format);
+    SetFormatFromName(document);
+    DocumentSaveFormat& format = save_format_of(document);
+    format.jpeg = jpeg_options();
+    format.gif = gif_options();
+    format.eps = eps_options();
     document.from_file = true;
     save_command();
 }
@@ -188,17 +203,19 @@ Framework::Object* CSaveDialog::Show()
     canvas* const document = current_document();
     if (!document)
         return nullptr;
+    const TNxStringUTF8 name = document->file_name;
     NormalizeDocumentName(*document);
     const std::wstring folder = document->folder;
     m_folder.SetValue(folder.empty() ? user_folder(FolderId::pictures) + L'/' : folder);
     m_name.SetValue(document->file_name);
+    document->SetFileName(name); // the other one is only proposed
     return LoadLayout(L"File Save Dialog");
 }
 
 void CSaveDialog::HandleResult(const std::string& id)
 {
     CTactiva& tactiva = m_tactiva;
-    const std::wstring path = m_folder.GetValue() + EnsureExtension(m_name.GetValue(), true);
+    const std::wstring path = m_folder.GetValue() + name_with_type(m_name.GetValue());
     tactiva.pending_save_path = path;
     Close();
     canvas* const document = current_document();

@@ -1,4 +1,8 @@
 #include "platform/toolbox/paths.h"
+#include "riplib/picture_database.h"
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/commands/document_commands.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/framework/widgets/touch_inertia.h"
 #include "tavolin/io/automatic_names.h"
@@ -75,6 +79,65 @@ TEST_F(DocumentOnScreen, DrawTakesThePlaceOfThePictureBefore)
     CGettingStartedDialog(get_tactiva()).HandleResult("idDrawing");
     ASSERT_EQ(open_documents().size(), 1u);
     EXPECT_NE(open_documents().front()->width, 600);
+}
+
+struct TouchSaving : DocumentOnScreen {
+    TouchSaving()
+    {
+        fs::create_directories(folder.path / "Pictures/Trips");
+        setenv("HOME", folder.path.c_str(), 1);
+        Feature::Instance().Add("Chromeless-Mode");
+        document->SetFilePath((folder.path / "Pictures/Trips/Bird.jpg").wstring());
+        document->from_file = true;
+    }
+    ~TouchSaving() override
+    {
+        Feature::Instance().UseCompiledNames();
+        setenv("HOME", home.c_str(), 1);
+    }
+    // In the dialog of Save As, where the painter types a name.
+    void SaveAs(const std::wstring& name)
+    {
+        CTactiva::CTactivaDialog* const dialog = get_tactiva().Open<CSaveDialog>();
+        ASSERT_TRUE(dialog);
+        DataBinding::set_source_value("save-file-name", name);
+        dialog->HandleResult("idSave");
+        screen.RunUntilIdle();
+    }
+
+    const std::string home = std::getenv("HOME") ? std::getenv("HOME") : "";
+    ScratchFolder folder;
+};
+
+TEST_F(TouchSaving, LeavesTheNameAloneUntilItIsSaved)
+{
+    CTactiva::CTactivaDialog* const dialog = get_tactiva().Open<CSaveDialog>();
+    ASSERT_TRUE(dialog);
+    EXPECT_EQ(DataBinding::find_source<std::wstring>("save-file-name")->GetValue(), L"Bird.rif");
+    dialog->HandleResult("idCancel");
+    EXPECT_STREQ(document->file_name.GetUTF8(), "Bird.jpg");
+}
+
+TEST_F(TouchSaving, TakesTheTypeThatThePainterNames)
+{
+    SaveAs(L"Cat.png");
+    EXPECT_EQ(save_format_of(*document).format, file_type_id::png);
+    EXPECT_TRUE(fs::exists(folder.path / "Pictures/Trips/Cat.png"));
+    SaveAs(L"Cat");
+    EXPECT_TRUE(fs::exists(folder.path / "Pictures/Trips/Cat.rif"));
+}
+
+TEST_F(TouchSaving, GoesBackToThePaintingOnceThereIsOne)
+{
+    document->source_file_name = "Bird.jpg";
+    const uint32_t painted = 0x112233, later = 0x445566;
+    document->pixels->pb_put(3, 3, 1, &painted);
+    SaveAs(L"Painting");
+    document->pixels->pb_put(3, 3, 1, &later);
+    ASSERT_TRUE(revert_to_saved());
+    uint32_t pixel = 0;
+    document->pixels->pb_get(3, 3, 1, &pixel);
+    EXPECT_EQ(pixel & 0xFFFFFF, painted);
 }
 
 TEST(TouchTitles, LoseTheirMiddle)
