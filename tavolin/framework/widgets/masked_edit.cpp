@@ -73,8 +73,10 @@ void MaskedEdit::BindDataSource()
 void MaskedEdit::FinishLoading()
 {
     HostedControl::FinishLoading();
-    if (WantsKeyboardFocus())
-        SetFocus(GetInnerWindow());
+    if (!WantsKeyboardFocus())
+        return;
+    SetFocus(GetInnerWindow());
+    SendMessage(GetInnerWindow(), EM_SETSEL, 0, -1); // what is typed takes the place of the text
 }
 
 // --- Numbers

@@ -71,7 +71,7 @@ TEST_F(ADialog, EndsWithTheButtonThatIsClicked)
 
 TEST_F(LayoutWindows, ADialogLeavesTheKeysToTheFieldThatWantsThem)
 {
-    DataBinding::DataSource<std::wstring> name("test-name", L"");
+    DataBinding::DataSource<std::wstring> name("test-name", L"Wet"); // what is typed takes its place
     const auto dialog = Load<Dialog>(R"(<dialog width="300" height="120" ok-button="true default">
         <masked-edit data-source="test-name" width="100" keyboard-focus="true"/> </dialog>)");
     screen.WhenWaiting([&, typed = false]() mutable {
