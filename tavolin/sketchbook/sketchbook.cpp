@@ -492,6 +492,17 @@ bool is_sketchbook_file(const std::wstring& path)
     return std::filesystem::is_regular_file(to_path(path), error) && type_of_file_name(path) == sketchbook_type;
 }
 
+namespace
+{
+
+// Editions with one picture at a time have no way back to another. False: the painter keeps it.
+bool close_pictures_beside_book()
+{
+    return !feature_enabled("SDIApplication") || close_other_documents(get_sketchbook().CurrentPicture());
+}
+
+} // namespace
+
 bool open_sketchbook_file(const std::wstring& path)
 {
     if (!is_sketchbook_file(path)) {
@@ -504,7 +515,7 @@ bool open_sketchbook_file(const std::wstring& path)
     if (book.IsOpen() && same_file(path, book.GetPath()))
         return book.GoToCurrentPage();
     Sketchbook other;
-    return open_other_book(other, path, default_book_params()) && book.Replace(other);
+    return open_other_book(other, path, default_book_params()) && close_pictures_beside_book() && book.Replace(other);
 }
 
 bool open_sketchbook_dialog()
@@ -541,6 +552,8 @@ bool new_sketchbook_dialog()
         std::error_code error;
         Sketchbook other;
         if (!std::filesystem::exists(to_path(path), error)) {
+            if (!close_pictures_beside_book())
+                return false;
             try {
                 other.OpenBook(path, data.Params());
                 start_sketchbook(3);

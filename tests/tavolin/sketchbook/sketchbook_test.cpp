@@ -24,6 +24,7 @@ struct SketchbookOnScreen : DocumentOnScreen {
             SketchbookSQLiteIO made;
             made.OpenBook(path, {60, 40, 0, 100, 0});
         }
+        Feature::Instance().Remove("SDIApplication");
         EXPECT_TRUE(open_sketchbook_file(path));
     }
     ~SketchbookOnScreen() override
@@ -108,6 +109,15 @@ TEST_F(SketchbookOnScreen, ClosesWithItsPage)
     EXPECT_TRUE(save_sketchbook(true));
     ASSERT_TRUE(open_sketchbook_file(path));
     EXPECT_EQ(PaintOfPage(), 0x778899u) << "the copy has its own pages";
+}
+
+TEST_F(SketchbookOnScreen, LeavesNoPictureBelowItWhereThereIsOneAtATime)
+{
+    ASSERT_TRUE(close_document(book.CurrentPicture()));
+    ASSERT_EQ(open_documents(), std::vector{document});
+    Feature::Instance().Add("SDIApplication");
+    ASSERT_TRUE(open_sketchbook_file(path));
+    EXPECT_EQ(open_documents(), std::vector{book.CurrentPicture()});
 }
 
 TEST_F(SketchbookOnScreen, IsSavedAgainWhereOthersRemovedIt)
