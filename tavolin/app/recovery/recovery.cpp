@@ -20,6 +20,7 @@
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/native/kept_rows.h"
 #include "tavolin/sketchbook/sketchbook.h"
+#include "tavolin/touch/tactiva.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/quitting.h"
@@ -95,6 +96,12 @@ std::vector<fs::path> places_for_copies()
             below(to_path(user_folder(FolderId::temporary)), shared_name)};
 }
 
+// The touch mode shows pictures alone.
+FolderId folder_of_painter()
+{
+    return touch_mode_is_on() ? FolderId::pictures : FolderId::documents;
+}
+
 fs::path recovered_documents_folder()
 {
     constexpr wchar_t place[] = L"{AppName}";
@@ -102,7 +109,7 @@ fs::path recovered_documents_folder()
     std::wstring name = texts.Lookup(L"Folder Names", L"RecoveredFilesFolder");
     if (const size_t at = name.find(place); at != std::wstring::npos)
         name.replace(at, std::size(place) - 1, texts.Lookup(L"Branding", L"AppName"));
-    return below(to_path(user_folder(FolderId::documents)), to_path(name));
+    return below(to_path(user_folder(folder_of_painter())), to_path(name));
 }
 
 bool is_copied(const canvas& document)
@@ -368,7 +375,7 @@ bool open_copy(const fs::path& copy)
     if (!open_and_show_document(opening) || current_document() == before)
         return false;
     canvas& document = *current_document();
-    document.SetFilePath(TNxStringUTF8(user_folder(FolderId::documents) + L"/" + to_wide(name)));
+    document.SetFilePath(TNxStringUTF8(user_folder(folder_of_painter()) + L"/" + to_wide(name)));
     document.from_file = false;
     tell_document_changed(document);
     Recovery& state = recovery();
