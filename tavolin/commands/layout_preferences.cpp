@@ -8,12 +8,12 @@ namespace
 {
 
 using DataBinding::DataSource;
-constexpr int16_t last_book = 1;
+constexpr int16_t nothing = 3; // of a sketchbook
 
 // What the dialog's layout finds by name. Its other values are there as long as the program runs, and those whom they
 // concern follow them.
 struct PrefsDialogData {
-    DataSource<int16_t> at_launch{"Dialog-Prefs-AtLaunch", last_book, true};
+    DataSource<int16_t> at_launch{"Dialog-Prefs-AtLaunch", nothing, true};
     DataSource<int16_t> client{"Dialog-Prefs-Mac-Client", 0, true}; // for layouts alone
     DataSource<bool> messages{"Dialog-Prefs-Update", painter_wants_messages()};
     DataSource<bool> server{"has-message-server", has_message_server()};

@@ -33,9 +33,9 @@ bool open_command_line_documents()
 // Editions may begin with a sketchbook, the way the painter chose.
 bool open_first_sketchbook()
 {
-    if (!feature_enabled("Sketchbook"))
+    if (!feature_enabled("Sketchbook") || touch_mode_is_on())
         return false;
-    int16_t mode = 1;
+    int16_t mode = 3; // nothing, until the painter chooses
     DataBinding::read_preference("Dialog-Prefs-AtLaunch", mode);
     const bool started = Drafton::start_sketchbook(mode);
     Drafton::get_sketchbook().ImportPendingPages();
