@@ -1,6 +1,7 @@
 #include "tavolin/brushes/creator/brush_creator.h"
 
 #include "platform/windows/window.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/brushes/creator/samples_palette.h"
@@ -146,6 +147,8 @@ bool brush_creator_is_active()
 
 void show_brush_creator()
 {
+    if (feature_enabled("NoMenuBar"))
+        return; // nothing there would lead back to the picture
     if (canvas* const pad = open_brush_creator_pad()) {
         set_current_picture(pad);
         return;
