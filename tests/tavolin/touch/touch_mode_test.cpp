@@ -86,7 +86,8 @@ struct TouchSaving : DocumentOnScreen {
     {
         fs::create_directories(folder.path / "Pictures/Trips");
         setenv("HOME", folder.path.c_str(), 1);
-        Feature::Instance().Add("Chromeless-Mode");
+        for (const char* const name : {"Chromeless-Mode", "ft_RIFF"})
+            Feature::Instance().Add(name);
         document->SetFilePath((folder.path / "Pictures/Trips/Bird.jpg").wstring());
         document->from_file = true;
     }
@@ -98,11 +99,10 @@ struct TouchSaving : DocumentOnScreen {
     // In the dialog of Save As, where the painter types a name.
     void SaveAs(const std::wstring& name)
     {
-        CTactiva::CTactivaDialog* const dialog = get_tactiva().Open<CSaveDialog>();
-        ASSERT_TRUE(dialog);
+        CSaveDialog dialog(get_tactiva());
+        dialog.Show();
         DataBinding::set_source_value("save-file-name", name);
-        dialog->HandleResult("idSave");
-        screen.RunUntilIdle();
+        dialog.HandleResult("idSave");
     }
 
     const std::string home = std::getenv("HOME") ? std::getenv("HOME") : "";
@@ -111,10 +111,10 @@ struct TouchSaving : DocumentOnScreen {
 
 TEST_F(TouchSaving, LeavesTheNameAloneUntilItIsSaved)
 {
-    CTactiva::CTactivaDialog* const dialog = get_tactiva().Open<CSaveDialog>();
-    ASSERT_TRUE(dialog);
+    CSaveDialog dialog(get_tactiva());
+    dialog.Show();
     EXPECT_EQ(DataBinding::find_source<std::wstring>("save-file-name")->GetValue(), L"Bird.rif");
-    dialog->HandleResult("idCancel");
+    dialog.HandleResult("idCancel");
     EXPECT_STREQ(document->file_name.GetUTF8(), "Bird.jpg");
 }
 
