@@ -45,6 +45,7 @@ struct LayerDragging : DocumentTest, ToolboxSession {
         moved = add_layer({20, 20, 120, 120});
         set_current_layer(document.get(), moved);
         view.Show(0x10000);
+        screen.Click(1, 1); // outside, or a press where the test before clicked would belong to that one
         Settle();
         MacSetPort(document->window);
     }
