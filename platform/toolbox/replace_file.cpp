@@ -89,6 +89,17 @@ int open_nameless_file(const std::string& folder)
     return -1;
 }
 
+// The disk may learn of a new name seconds after all that the file holds. Not every file system can be told to hurry;
+// the file stands there all the same.
+void flush_folder(const std::string& folder)
+{
+    const int directory = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (directory < 0)
+        return;
+    fsync(directory);
+    close(directory);
+}
+
 } // namespace
 
 bool is_disk_there(int open_file, const std::string& path)
@@ -189,7 +200,9 @@ bool FileReplacement::Finish()
         return false;
     const bool renamed = std::rename(m_temporary.c_str(), m_path.c_str()) == 0;
     close(std::exchange(m_descriptor, -1)); // and with it the lock
-    if (!renamed)
+    if (renamed)
+        flush_folder(folder_of(m_path));
+    else
         unlink(m_temporary.c_str());
     return renamed;
 }

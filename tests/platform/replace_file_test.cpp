@@ -6,8 +6,26 @@
 #include <filesystem>
 #include <fstream>
 #include <string_view>
+#include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
+
+namespace
+{
+
+std::vector<ino_t> flushed;
+
+}
+
+// In place of the system's own, also for the library.
+int fsync(int file)
+{
+    struct stat status = {};
+    if (fstat(file, &status) == 0)
+        flushed.push_back(status.st_ino);
+    return int(syscall(SYS_fsync, file));
+}
 
 namespace
 {
@@ -51,6 +69,21 @@ TEST(FileReplacement, LeavesNothingBehindWhenTheProgramIsKilled)
     EXPECT_TRUE(file.Finish());
     EXPECT_EQ(content_of(folder / "picture.rif"), "new");
     EXPECT_EQ(files_in(folder), 2);
+}
+
+TEST(FileReplacement, IsOnTheDiskWithItsNameOnceItIsFinished)
+{
+    const TemporaryFolder folder;
+    FileReplacement file(folder / "picture.rif");
+    file.Write(bytes_of("new"));
+    flushed.clear();
+    ASSERT_TRUE(file.Finish());
+    const auto number_of = [](const std::string& path) {
+        struct stat status = {};
+        stat(path.c_str(), &status);
+        return status.st_ino;
+    };
+    EXPECT_EQ(flushed, (std::vector{number_of(folder / "picture.rif"), number_of(folder.Path())}));
 }
 
 TEST(FileReplacement, LeavesOfKilledProgramsGoFromAWholeTree)
