@@ -65,6 +65,8 @@ cmsUInt32Number pixel_format(cmsColorSpaceSignature space)
         return TYPE_BGRA_8;
     case cmsSigCmykData:
         return TYPE_KYMC_8;
+    case cmsSigGrayData: // the same pixels as for colours, of which one channel counts; nothing can be made grey
+        return COLORSPACE_SH(PT_GRAY) | CHANNELS_SH(1) | EXTRA_SH(3) | BYTES_SH(1);
     default:
         return 0;
     }
@@ -164,7 +166,7 @@ HTRANSFORM CreateMultiProfileTransform(const HPROFILE* profiles, int profile_cou
     auto transform = std::make_unique<ColorTransform>();
     transform->from = cmsGetColorSpace(chain.front());
     transform->to = cmsGetColorSpace(chain.back());
-    if (!pixel_format(transform->from) || !pixel_format(transform->to))
+    if (!pixel_format(transform->from) || !pixel_format(transform->to) || transform->to == cmsSigGrayData)
         return nullptr;
     // Without a cache inside, a transform can be used by several threads.
     transform->handle = cmsCreateExtendedTransform(

@@ -10,6 +10,10 @@
 #include "tavolin/document/canvas.h"
 
 #include <algorithm>
+#include <array>
+#include <memory>
+#include <string_view>
+#include <utility>
 
 namespace
 {
@@ -49,6 +53,23 @@ bool CMTransform::Build(const CMProfile& from, const CMProfile& to, uint32_t int
     const HPROFILE profiles[] = {from.GetHandle(), to.GetHandle()};
     const uint32_t intents[] = {intent, intent};
     m_handle = profiles[0] && profiles[1] ? CreateMultiProfileTransform(profiles, 2, intents, 2) : nullptr;
+    return m_handle != nullptr;
+}
+
+bool CMTransform::BuildFromGreys(std::span<const uint8_t> profile, const CMProfile& to, uint32_t intent)
+{
+    constexpr std::string_view greys = "GRAY";
+    constexpr ptrdiff_t colours_place = 16;
+    DeleteColorTransform(std::exchange(m_handle, nullptr));
+    const std::unique_ptr<ColorProfile, decltype(&CloseColorProfile)> from(OpenColorProfileW({{}, profile}),
+                                                                           CloseColorProfile);
+    std::array<uint8_t, 128> header;
+    if (!from || !GetColorProfileHeader(from.get(), header.data()) ||
+        !std::equal(greys.begin(), greys.end(), header.begin() + colours_place))
+        return false;
+    const HPROFILE profiles[] = {from.get(), to.GetHandle()};
+    const uint32_t intents[] = {intent, intent};
+    m_handle = CreateMultiProfileTransform(profiles, 2, intents, 2);
     return m_handle != nullptr;
 }
 

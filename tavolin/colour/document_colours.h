@@ -21,6 +21,9 @@ public:
 
     bool Build(const CMProfile& from, const CMProfile& to, uint32_t intent);
 
+    // From greys, which stand in all channels. False, too, when the profile is for colours.
+    bool BuildFromGreys(std::span<const uint8_t> profile, const CMProfile& to, uint32_t intent);
+
     // To a screen as it is, or as it shows what the proofed device would make of the colours. False, too, when the
     // screen has the same colours anyway.
     bool BuildDisplay(const CMProfile& from, const CMProfile& screen);

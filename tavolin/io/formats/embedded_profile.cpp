@@ -1,13 +1,60 @@
 #include "tavolin/io/formats/embedded_profile.h"
 
+#include "riplib/picture_database.h"
 #include "tavolin/colour/cmyk_converter.h"
 #include "tavolin/colour/profile_changes.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/io/document_readers.h"
+#include "tavolin/io/save_format.h"
+
+#include <array>
+
+namespace
+{
+
+void change_greys(picture& object, std::span<const uint32_t, 256> greys)
+{
+    std::vector<uint32_t> row(size_t(object.width));
+    for (int v = 0; v < object.height; v++) {
+        object.pixels->pb_get(v, 0, object.width, row.data());
+        for (uint32_t& pixel : row)
+            if (const uint32_t level = pixel & 0xFF; (pixel & 0xFFFFFF) == level * 0x010101) // paper has colours
+                pixel = (pixel & 0xFF000000) | greys[level];
+        object.pixels->pb_put(v, 0, object.width, row.data());
+    }
+}
+
+// Documents have colours: greys with a profile of their own become those of the program's.
+bool take_greys(canvas& document, std::span<const uint8_t> profile)
+{
+    CMTransform transform;
+    if (profile.empty() || !transform.BuildFromGreys(profile, get_working_rgb_profile(), get_cms_intent()))
+        return false;
+    std::array<uint32_t, 256> greys;
+    for (uint32_t level = 0; level < greys.size(); level++)
+        greys[level] = level * 0x010101;
+    if (!transform.Translate(greys))
+        return false;
+    change_greys(document, greys);
+    for_each_layer_in(document, [&](cruiser& object) {
+        if (object.type == CruiserType::Image)
+            change_greys(static_cast<layer&>(object), greys);
+    });
+    return true;
+}
+
+} // namespace
 
 bool take_embedded_profile(canvas& document, std::span<const uint8_t> profile, const TNxStringUTF8& path,
                            const DocumentReadOptions& options)
 {
+    std::vector<uint8_t> own;
+    if (take_greys(document, profile)) {
+        own = get_working_rgb_profile().GetBytes();
+        profile = own;
+    }
     ProfileResolveRequest request;
     request.profile = profile;
     request.document_name = path.GetFileNameFromPathName();
