@@ -108,6 +108,7 @@ canvas* open_document_by_type(const OpenRequest& request, file_type_id* type)
     spread_locks(*document);
     if (document->resolution < least_resolution)
         document->resolution = default_resolution;
+    const bool holds_more = save_format_of(*document).file_holds_more;
     if (request.reverted) {
         take_document_contents(*request.reverted, *document);
         release_cruiser(document);
@@ -116,5 +117,6 @@ canvas* open_document_by_type(const OpenRequest& request, file_type_id* type)
     document->SetFilePath(request.path);
     save_format_of(*document).SetType(told);
     save_format_of(*document).file = file;
+    save_format_of(*document).file_holds_more = holds_more;
     return document;
 }

@@ -78,6 +78,14 @@ bool psd_keeps_members(const cruiser_group& holder, bool is_group = false)
     });
 }
 
+// Whether the file that is about to be replaced is the one that was opened only in part.
+bool would_lose_more_than_shown(canvas& document)
+{
+    const DocumentSaveFormat& format = save_format_of(document);
+    const TNxStringUTF8 path = document.GetFilePath();
+    return format.file_holds_more && format.file.IsAt(path.GetUTF8()) && file_path_exists(path);
+}
+
 // What was lost for want of memory and disk must not go from a good file, too.
 bool may_lose_pixels(canvas& document, bool may_ask)
 {
@@ -128,6 +136,9 @@ SaveResult save_document_by_type(canvas* document, const SaveRequest& request)
     if (may_ask && !request.replace && save_format_of(*document).file.WasChangedByOthers(path.GetUTF8()) &&
         !ask_about_file(L"File was changed by others", path))
         return SaveResult::Declined;
+    if (may_ask && !request.replace && would_lose_more_than_shown(*document) &&
+        !ask_about_file(L"File holds more", path))
+        return SaveResult::Declined;
 
     const BusyCursor busy;
     const uint32_t failures = ITileManager::instance().GetFailures();
@@ -162,5 +173,6 @@ SaveResult save_document_by_type(canvas* document, const SaveRequest& request)
         tell_file_problem(L"Saved as it looks", path);
     document->follow_last_format = false;
     save_format_of(*document).file = KnownFile(path.GetUTF8());
+    save_format_of(*document).file_holds_more = false;
     return SaveResult::Saved;
 }

@@ -32,7 +32,8 @@ struct DocumentSaveFormat {
 
     bool lacks_paint = false; // its PSD file has the look of the layers alone
 
-    KnownFile file; // that the document was last read from or written to
+    KnownFile file;               // that the document was last read from or written to
+    bool file_holds_more = false; // than the document: further pictures, finer colours, other inks, unknown layers
 };
 
 // Made when it is first asked for.

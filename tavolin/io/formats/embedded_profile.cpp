@@ -70,6 +70,7 @@ bool take_embedded_profile(canvas& document, std::span<const uint8_t> profile, c
 bool prepare_for_inks(canvas& document, CMYKConverter& inks, std::span<const uint8_t> profile,
                       const TNxStringUTF8& path, const DocumentReadOptions& options)
 {
+    save_format_of(document).file_holds_more = true; // which is saved in RGB
     CMDocument& colours = colours_of(document);
     if (options.place_in)
         colours.CopySettingsFrom(colours_of(*options.place_in));

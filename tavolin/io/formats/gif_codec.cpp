@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ostream>
+#include <utility>
 
 namespace
 {
@@ -45,7 +46,7 @@ GifReader::State GifReader::Open()
     return FindPicture() ? State::sound : State::no_gif;
 }
 
-bool GifReader::FindPicture()
+int GifReader::SkipExtensions()
 {
     int block = m_file.Next();
     for (; block == extension; block = m_file.Next()) {
@@ -53,6 +54,20 @@ bool GifReader::FindPicture()
             ReadControl();
         SkipBlocks();
     }
+    return block;
+}
+
+bool GifReader::HasFurtherPicture()
+{
+    m_file.Skip(uint64_t(std::exchange(m_left_in_block, 0)));
+    if (!std::exchange(m_data_ended, true))
+        SkipBlocks();
+    return SkipExtensions() == picture;
+}
+
+bool GifReader::FindPicture()
+{
+    const int block = SkipExtensions();
     std::array<uint8_t, 9> descriptor;
     if (block != picture || !m_file.Read(descriptor))
         return false;
@@ -97,9 +112,10 @@ void GifReader::ReadControl()
 
 int GifReader::NextDataByte()
 {
-    if (m_left_in_block == 0)
+    if (m_left_in_block == 0 && !m_data_ended)
         m_left_in_block = std::max(m_file.Next(), 0);
-    if (m_left_in_block == 0)
+    m_data_ended = m_left_in_block == 0;
+    if (m_data_ended)
         return FileBytes::at_end;
     m_left_in_block--;
     return m_file.Next();

@@ -33,9 +33,13 @@ public:
     enum class Row { read, missing, damaged }; // missing: the file ends before
     Row ReadRow(std::span<uint8_t> indices);
 
+    // Once all rows are read.
+    bool HasFurtherPicture();
+
 private:
     static constexpr int most_codes = 4096;
 
+    int SkipExtensions(); // the kind of the block behind them
     bool FindPicture();
     void ReadPalette(int packed);
     void SkipBlocks();
@@ -54,6 +58,7 @@ private:
     std::optional<uint8_t> m_transparent_index;
 
     int m_left_in_block = 0;
+    bool m_data_ended = false;
     uint32_t m_bits = 0;
     int m_bit_count = 0;
 

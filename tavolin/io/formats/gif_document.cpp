@@ -86,6 +86,7 @@ canvas* read_gif_document(std::istream& stream, const TNxStringUTF8& path, const
         tell_file_problem(L"File is incomplete", path);
     if (reader.transparent_index())
         take_stored_mask(*document);
+    save_format_of(*document).file_holds_more = reader.HasFurtherPicture();
     document->resolution = 72;
     document->resolution_unit = 1;
     return document;

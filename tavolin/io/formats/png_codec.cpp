@@ -148,6 +148,11 @@ void PngReader::ReadPalette()
                                    : uint32_t(colours[i].red << 16 | colours[i].green << 8 | colours[i].blue);
 }
 
+bool PngReader::is_deep() const
+{
+    return png_get_bit_depth(m_png, m_info) == 16;
+}
+
 float PngReader::resolution() const
 {
     const uint32_t per_metre = png_get_x_pixels_per_meter(m_png, m_info);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <istream>
-#include <set>
+#include <utility>
 
 namespace
 {
@@ -17,6 +17,7 @@ enum Tag : uint32_t {
     compression = 259,
     photometric = 262,
     strip_offsets = 273,
+    orientation = 274,
     samples_per_pixel = 277,
     rows_per_strip = 278,
     strip_byte_counts = 279,
@@ -26,12 +27,14 @@ enum Tag : uint32_t {
     predictor = 317,
     color_map = 320,
     tile_width = 322,
+    extra_samples = 338,
     icc_profile = 34675,
 };
 
 constexpr uint32_t reduced_size = 1, is_mask = 4; // of the new subfile type
 constexpr uint32_t rational = 5;
 constexpr uint32_t centimetres = 3;
+constexpr uint32_t alpha_of_multiplied = 1; // what the first extra sample is
 
 int size_of_type(uint32_t type)
 {
@@ -134,6 +137,12 @@ void TiffFile::Take(const Entry& entry, TiffDirectory& picture)
     case predictor:
         picture.predictor = values[0];
         break;
+    case orientation:
+        picture.orientation = values[0] <= 8 ? int(values[0]) : 1;
+        break;
+    case extra_samples:
+        picture.multiplied_by_alpha = values[0] == alpha_of_multiplied;
+        break;
     case tile_width:
         picture.is_in_tiles = true;
         break;
@@ -143,26 +152,34 @@ void TiffFile::Take(const Entry& entry, TiffDirectory& picture)
     }
 }
 
-std::optional<TiffDirectory> TiffFile::FindPicture(TiffProblem& problem, bool whole)
+bool TiffFile::ReadHeader()
 {
     constexpr uint16_t version = 42;
-    constexpr size_t header_size = 8, entry_size = 12;
+    constexpr size_t header_size = 8;
     const std::vector<uint8_t> header = Read(0, header_size);
-    problem = TiffProblem::not_tiff;
     if (header.size() < header_size || (std::memcmp(header.data(), "II", 2) && std::memcmp(header.data(), "MM", 2)))
-        return {};
+        return false;
     m_big_endian = header[0] == 'M';
-    if (Number(&header[2], 2) != version)
-        return {};
+    m_next_directory = Number(&header[4], 4);
+    return Number(&header[2], 2) == version;
+}
 
+std::optional<TiffDirectory> TiffFile::FindPicture(TiffProblem& problem, bool whole)
+{
+    constexpr size_t entry_size = 12;
+    problem = TiffProblem::not_tiff;
+    if (m_seen.empty() && !ReadHeader())
+        return {};
     problem = TiffProblem::no_picture;
-    std::set<uint32_t> seen;
-    for (uint32_t place = Number(&header[4], 4); place != 0 && seen.insert(place).second;) {
+    while (m_next_directory != 0 && m_seen.insert(m_next_directory).second) {
+        const uint32_t place = std::exchange(m_next_directory, 0);
         const std::vector<uint8_t> count = Read(place, 2);
         if (count.size() < 2)
             return {};
         const size_t entries_size = Number(count.data(), 2) * entry_size;
         const std::vector<uint8_t> bytes = Read(uint64_t(place) + 2, entries_size + 4);
+        if (bytes.size() == entries_size + 4)
+            m_next_directory = Number(&bytes[entries_size], 4);
         TiffDirectory picture;
         bool is_picture = true;
         for (size_t at = 0; at + entry_size <= std::min(bytes.size(), entries_size); at += entry_size) {
@@ -178,7 +195,6 @@ std::optional<TiffDirectory> TiffFile::FindPicture(TiffProblem& problem, bool wh
         }
         if (is_picture)
             return picture;
-        place = bytes.size() < entries_size + 4 ? 0 : Number(&bytes[entries_size], 4);
     }
     return {};
 }

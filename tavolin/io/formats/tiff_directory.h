@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <iosfwd>
 #include <optional>
+#include <set>
 #include <vector>
 
 // What a TIFF file says about its picture.
@@ -24,19 +25,21 @@ struct TiffDirectory {
     std::vector<uint32_t> strip_sizes; // may be missing
     float resolution = 0;              // per unit; 0: none
     bool in_centimetres = false;
+    int orientation = 1;              // for upright_rows
+    bool multiplied_by_alpha = false; // the colours are
     std::vector<uint32_t> colour_map; // all red values, then green and blue, of 16 bits
     std::vector<uint8_t> profile;
 };
 
 enum class TiffProblem { not_tiff, no_picture };
 
-// The first picture in full size. Nothing is believed beyond the end of the file.
+// The pictures in full size. Nothing is believed beyond the end of the file.
 class TiffFile
 {
 public:
     explicit TiffFile(std::istream& stream);
 
-    // Without `whole` only the sizes are read.
+    // The first one, and with each further call the next. Without `whole` only the sizes are read.
     std::optional<TiffDirectory> FindPicture(TiffProblem& problem, bool whole = true);
 
     // Ends where the file ends.
@@ -48,6 +51,7 @@ private:
         uint8_t value[4]; // or where the values stand
     };
 
+    bool ReadHeader();
     uint32_t Number(const uint8_t* bytes, int count) const;
     std::vector<uint32_t> Values(const Entry& entry);
     void Take(const Entry& entry, TiffDirectory& picture);
@@ -55,4 +59,6 @@ private:
     std::istream& m_stream;
     uint64_t m_size = 0;
     bool m_big_endian = false;
+    uint32_t m_next_directory = 0; // 0: there is none
+    std::set<uint32_t> m_seen;
 };

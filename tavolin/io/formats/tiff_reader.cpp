@@ -1,3 +1,4 @@
+#include "platform/drawing/upright_rows.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -11,6 +12,7 @@
 #include "tavolin/io/formats/reading.h"
 #include "tavolin/io/formats/tiff_kinds.h"
 #include "tavolin/io/formats/tiff_rows.h"
+#include "tavolin/io/save_format.h"
 
 #include <algorithm>
 #include <array>
@@ -80,32 +82,65 @@ private:
 
 enum class RowsResult { read, damaged, stopped };
 
-RowsResult read_rows(TiffFile& file, const TiffDirectory& picture, const CMYKConverter& inks, canvas& document,
-                     mask_channel* alpha, uint32_t mask)
+// Colours that were weakened by their opacity, as they were before.
+uint32_t with_full_colour(uint32_t pixel, uint32_t opacity)
+{
+    constexpr uint32_t white = 0xFFFFFF;
+    if (opacity == 0)
+        return white;
+    const auto full = [&](int shift) {
+        return std::min(((pixel >> shift & 0xFF) * 255 + opacity / 2) / opacity, 255u) << shift;
+    };
+    return full(16) | full(8) | full(0);
+}
+
+// Where the picture stands, and its alpha channel, which comes in the top bytes.
+void put_run(canvas& document, mask_channel* alpha, int v, int h, std::span<const uint32_t> pixels)
+{
+    if (!alpha) {
+        document.pixels->pb_put(v, h, int(pixels.size()), pixels.data());
+        return;
+    }
+    std::vector<uint8_t> alphas(pixels.size());
+    std::vector<uint32_t> colours(pixels.size());
+    std::ranges::transform(pixels, alphas.begin(), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
+    std::ranges::transform(pixels, colours.begin(), [](uint32_t pixel) { return pixel & 0xFFFFFF; });
+    alpha->database->pb_put_mask_packed(v, h, int(pixels.size()), alphas.data());
+    document.pixels->pb_put(v, h, int(pixels.size()), colours.data());
+}
+
+RowsResult read_rows(TiffFile& file, const TiffDirectory& picture, const CMYKConverter& inks, UprightRows& upright,
+                     bool has_alpha, uint32_t mask)
 {
     DocumentProgress progress(title_opening, picture.height);
     TiffRows rows(file, picture);
     const PixelMaker maker(picture, inks);
     std::vector<uint8_t> samples(size_t(picture.width) * picture.samples);
-    std::vector<uint8_t> alphas(picture.width, uint8_t(~(mask >> 24))); // of palettes
     std::vector<uint32_t> pixels(picture.width);
     const uint32_t alpha_sample = tiff_colour_samples(picture);
-    for (int v = 0; v < document.height; v++) {
+    const bool alpha_is_stored = has_alpha && picture.colours != TiffColours::palette;
+    const bool is_multiplied = alpha_is_stored && picture.multiplied_by_alpha && picture.colours == TiffColours::rgb;
+    const uint32_t top_byte = has_alpha ? ~mask & 0xFF000000 : mask; // the alpha of palettes
+    for (uint32_t v = 0; v < picture.height; v++) {
         if (!rows.Next(samples))
             return RowsResult::damaged;
         maker.Make(samples, pixels);
-        if (alpha) {
-            if (picture.colours != TiffColours::palette)
-                for (size_t i = 0; i < alphas.size(); i++)
-                    alphas[i] = samples[i * picture.samples + alpha_sample];
-            alpha->database->pb_put_mask_packed(v, 0, document.width, alphas.data());
-        } else
-            std::ranges::for_each(pixels, [mask](uint32_t& pixel) { pixel |= mask; });
-        document.pixels->pb_put(v, 0, document.width, pixels.data());
+        for (size_t i = 0; i < pixels.size(); i++) {
+            const uint32_t alpha = alpha_is_stored ? samples[i * picture.samples + alpha_sample] : top_byte >> 24;
+            pixels[i] = alpha << 24 | (is_multiplied ? with_full_colour(pixels[i], alpha) : pixels[i]);
+        }
+        upright.Add(pixels);
         if (!progress.AdvanceUnlessStopped())
             return RowsResult::stopped;
     }
     return RowsResult::read;
+}
+
+bool has_further_picture(TiffFile& file)
+{
+    TiffProblem problem;
+    const std::optional<TiffDirectory> next = file.FindPicture(problem, false);
+    return next && next->width > 0 && next->height > 0;
 }
 
 } // namespace
@@ -132,7 +167,11 @@ canvas* read_tiff_document(std::istream& stream, const TNxStringUTF8& path, cons
     if (colours > 1 && picture->samples > colours + 1 && options.report)
         caution_alert_message(message_samples_left_out);
 
-    canvas* document = new_document_for_picture(picture->height, picture->width, path, options.report);
+    canvas* document = nullptr;
+    mask_channel* alpha = nullptr;
+    UprightRows rows(int(picture->width), int(picture->height), picture->orientation,
+                     [&](int v, int h, std::span<const uint32_t> pixels) { put_run(*document, alpha, v, h, pixels); });
+    document = new_document_for_picture(rows.height(), rows.width(), path, options.report);
     if (!document)
         return nullptr;
     const auto give_up = [&](int16_t problem) -> canvas* {
@@ -143,15 +182,16 @@ canvas* read_tiff_document(std::istream& stream, const TNxStringUTF8& path, cons
     CMYKConverter inks;
     if (in_inks && !prepare_for_inks(*document, inks, picture->profile, path, options))
         return give_up(0);
-    mask_channel* alpha = tiff_has_alpha(*picture) ? new_mask_channel(document, document, {}) : nullptr;
+    alpha = tiff_has_alpha(*picture) ? new_mask_channel(document, document, {}) : nullptr;
     if (tiff_has_alpha(*picture) && !alpha)
         return give_up(0);
-    const RowsResult result = read_rows(file, *picture, inks, *document, alpha, options.alpha_zero ? 0 : 0xFF000000);
+    const RowsResult result = read_rows(file, *picture, inks, rows, alpha, options.alpha_zero ? 0 : 0xFF000000);
     if (result != RowsResult::read)
         return give_up(result == RowsResult::damaged ? message_damaged : 0);
     if (!in_inks && !take_embedded_profile(*document, picture->profile, path, options))
         return give_up(0);
 
+    save_format_of(*document).file_holds_more |= picture->samples > colours + 1 || has_further_picture(file);
     const float resolution = picture->resolution * (picture->in_centimetres ? centimetres_per_inch : 1);
     document->resolution = resolution > 0 ? resolution : default_resolution;
     document->resolution_display_unit = picture->in_centimetres ? 2 : 1;

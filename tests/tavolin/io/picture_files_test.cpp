@@ -2,10 +2,14 @@
 #include "platform/drawing/jpeg_codec.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/formats/tiff_strips.h"
 #include "tests/tavolin/io/picture_files.h"
 
 #include <png.h>
+
+#include <string_view>
 
 TEST_F(PictureFiles, KeepColoursResolutionAndProfile)
 {
@@ -146,6 +150,38 @@ TEST_F(PictureFiles, KeepTheFirstChannelInTiff)
     file[unit] = '\x42'; // the width of tiles
     EXPECT_FALSE(Open(read_tiff_document, file));
     ExpectSameColours(*read);
+}
+
+TEST_F(PictureFiles, ShowWhatTiffMeansByItsSamples)
+{
+    mask_channel* const channel = new_mask_channel(document.get(), document.get(), L"Mask");
+    const std::vector<uint8_t> halves(size_t(document->width), 128);
+    channel->database->pb_put_mask_packed(200, 0, document->width, halves.data());
+    std::string file = Save(write_tiff_document, {.keep_alpha = true});
+    file[file.find(std::string("\x52\1\3\0\1\0\0\0\2", 9)) + 8] = 1;  // colours that are multiplied by alpha
+    file[file.find(std::string("\x28\1\3\0\1\0\0\0\2", 9))] = '\x12'; // mirrored
+    const Owned<canvas> read = Open(read_tiff_document, file);
+    ASSERT_TRUE(read);
+    const uint32_t stored = ColourAt(*document, 200, 200), shown = ColourAt(*read, 399, 200);
+    for (const int shift : {0, 8, 16})
+        EXPECT_NEAR(int(shown >> shift & 0xFF), std::min(int(stored >> shift & 0xFF) * 2, 255), 1);
+    EXPECT_EQ(ColourAt(*read, 399, 100) & 0xFFFFFF, 0xFFFFFFu) << "nothing is known of it";
+}
+
+// Half the light of white is lighter than half the number.
+TEST_F(PictureFiles, ShowGreysOfTheirOwnProfile)
+{
+    std::vector<uint8_t> profile = make_srgb_profile();
+    std::ranges::copy(std::string_view("GRAY"), profile.begin() + 16);
+    const auto tag = std::ranges::search(profile, std::string_view("rTRC")).begin();
+    const size_t curve = size_t(tag[6] << 8 | tag[7]);
+    *tag = 'k';
+    std::ranges::copy(from_bytes({'c', 'u', 'r', 'v', 0, 0, 0, 0, 0, 0, 0, 1, 1, 0}),
+                      profile.begin() + ptrdiff_t(curve));
+    fill_picture_rect(document.get(), document->Whole(), 0x808080, false, false);
+    ASSERT_TRUE(take_embedded_profile(*document, profile, L"grey.png", {.report = false}));
+    EXPECT_NEAR(int(ColourAt(*document, 10, 10) & 0xFF), 188, 2);
+    EXPECT_FALSE(colours_of(*document).IsUntagged());
 }
 
 TEST_F(PictureFiles, StandAsTheCameraNoted)

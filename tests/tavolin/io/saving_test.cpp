@@ -12,6 +12,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/io/formats/gif_codec.h"
 #include "tavolin/io/output_file.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/io/save_format.h"
@@ -31,6 +32,7 @@
 
 #include <iterator>
 
+#include <sstream>
 namespace
 {
 
@@ -113,6 +115,54 @@ TEST_F(Saving, SparesWhatOthersHaveWrittenMeanwhile)
 }
 
 TEST_F(Saving, LeavesTheOldFileWhenPixelsWereLost)
+namespace
+{
+
+std::string animated_gif()
+{
+    std::ostringstream stream;
+    GifWriter writer(stream, {.width = 2, .height = 1, .bits = 1, .animated = true});
+    writer.Begin(std::vector<uint32_t>{0x000000, 0xFFFFFF});
+    for (const uint8_t index : {0, 1})
+        writer.WritePicture(std::vector<uint8_t>{index, 0});
+    writer.Finish();
+    return stream.str();
+}
+
+// A directory more, of the same strips.
+std::string with_second_page(std::string tiff)
+{
+    const auto number = [&](size_t place, int count) {
+        return little_endian<4>(reinterpret_cast<const uint8_t*>(&tiff[place])) & (count == 2 ? 0xFFFF : ~0u);
+    };
+    const size_t directory = number(4, 4), size = 2 + 12 * number(directory, 2);
+    std::string next;
+    append_little_endian(next, uint32_t(tiff.size()), 4);
+    const std::string second = tiff.substr(directory, size + 4);
+    return tiff.replace(directory + size, 4, next) + second;
+}
+
+} // namespace
+
+TEST_F(Saving, AsksBeforeItReplacesWhatWasOpenedInPart)
+{
+    Feature::Instance().Add("ft_GIF");
+    ASSERT_EQ(SaveAs("one.tif", file_type_id::tiff), SaveResult::Saved);
+    const std::pair<std::string, std::string> files[] = {{"pages.tif", with_second_page(folder.Read("one.tif"))},
+                                                         {"frames.gif", animated_gif()}};
+    for (const auto& [name, content] : files) {
+        folder.Write(name, content);
+        const Owned<canvas> read(open_document_by_type({.path = (folder.path / name).wstring()}));
+        ASSERT_TRUE(read) << name;
+        EXPECT_EQ(save_document_by_type(read.get(), {}), SaveResult::Declined) << name;
+        EXPECT_EQ(folder.Read(name), content);
+        EXPECT_EQ(save_document_by_type(read.get(), {.ask = false}), SaveResult::Saved);
+        EXPECT_FALSE(save_format_of(*read).file_holds_more) << "it has what is open now";
+    }
+    const Owned<canvas> plain(open_document_by_type({.path = (folder.path / "one.tif").wstring()}));
+    EXPECT_EQ(save_document_by_type(plain.get(), {}), SaveResult::Saved);
+}
+
 {
     ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), SaveResult::Saved);
     const std::string good = folder.Read("one.rif");
