@@ -87,11 +87,10 @@ std::vector<PsdChannelLook> read_channel_looks(std::span<const uint8_t> block)
 
 void read_resolution(std::span<const uint8_t> block, PsdContents& contents)
 {
-    constexpr uint16_t per_centimetre = 2;
+    constexpr uint16_t per_centimetre = 2; // how it is shown; it is stored per inch in any case
     BigEndianReader reader(block);
-    const double resolution = reader.Get<uint32_t>() / 65536.0;
+    contents.resolution = float(reader.Get<uint32_t>() / 65536.0);
     contents.in_centimetres = reader.Get<uint16_t>() == per_centimetre;
-    contents.resolution = float(contents.in_centimetres ? resolution * 2.54 : resolution);
 }
 
 void read_guides(std::span<const uint8_t> block, PsdContents& contents)

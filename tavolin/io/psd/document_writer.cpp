@@ -71,10 +71,9 @@ void add_resolution(ResourceBlocks& blocks, const canvas& document)
 {
     constexpr int16_t inches = 1, centimetres = 2;
     const int16_t unit = document.resolution_display_unit == centimetres ? centimetres : inches;
-    const double resolution = double(document.resolution) / (unit == centimetres ? 2.54 : 1);
     BigEndianWriter out;
     for (int axis = 0; axis < 2; axis++) {
-        out.Add(uint32_t(resolution * 65536 + 0.5));
+        out.Add(uint32_t(double(document.resolution) * 65536 + 0.5)); // per inch, however it is shown
         out.Add(unit);
         out.Add(unit);
     }
