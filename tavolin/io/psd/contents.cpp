@@ -206,6 +206,15 @@ PsdArea read_area(PsdInput& file)
     return area;
 }
 
+// Blocks of effects, outlines that mask a layer, fills and adjustments.
+bool changes_look(uint32_t key)
+{
+    constexpr uint32_t keys[] = {'lfx2', 'lmfx', 'vmsk', 'vsms', 'SoCo', 'GdFl', 'PtFl', 'brit',
+                                 'levl', 'curv', 'expA', 'vibA', 'hue ', 'hue2', 'blnc', 'blwh',
+                                 'phfl', 'mixr', 'clrL', 'nvrt', 'post', 'thrs', 'grdm', 'selc'};
+    return std::ranges::count(keys, key) > 0;
+}
+
 class LayerRecord
 {
 public:
@@ -224,7 +233,7 @@ public:
             throw PsdProblem();
         m_layer.method = m_file.Get<uint32_t>();
         m_layer.opacity = m_file.Get<uint8_t>();
-        m_file.Skip(1); // whether it is clipped to the layer below
+        m_layer.clipped = m_file.Get<uint8_t>() != 0;
         const auto flags = m_file.Get<uint8_t>();
         m_file.Skip(1);
         m_layer.hidden = flags & hidden;
@@ -292,6 +301,15 @@ private:
         m_file.Seek(end);
     }
 
+    void ReadSection(int64_t end)
+    {
+        constexpr int64_t method_size = 8;
+        const auto type = m_file.Get<uint32_t>();
+        m_layer.section = type <= 3 ? PsdSection(type) : PsdSection::none;
+        if (end - m_file.position() >= method_size && m_file.Get<uint32_t>() == block_signature)
+            m_layer.method = m_file.Get<uint32_t>(); // of a group; the record has another one for older programs
+    }
+
     void ReadBlock(bool first)
     {
         constexpr int64_t head_size = 12;
@@ -301,15 +319,17 @@ private:
             throw PsdProblem();
         const auto key = m_file.Get<uint32_t>();
         const int64_t end = EndOf(m_file.Get<uint32_t>());
+        m_contents.has_unknown_layers |= changes_look(key);
         if (key == 'luni') {
             const std::vector<uint8_t> block = m_file.ReadBlock(end - m_file.position());
             std::span<const uint8_t> text = block;
             m_layer.name = take_unicode(text);
+        } else if (key == 'iOpa' && end - m_file.position() >= 1) {
+            m_layer.fill_opacity = m_file.Get<uint8_t>();
         } else if (first) {
             m_contents.has_unknown_layers |= key != 'lrFX' && key != 'tySh';
         } else if (key == 'lsct' && end - m_file.position() >= 4) {
-            const auto type = m_file.Get<uint32_t>();
-            m_layer.section = type <= 3 ? PsdSection(type) : PsdSection::none;
+            ReadSection(end);
         } else if (key == psd_blending_key && end - m_file.position() >= 4) {
             const auto method = m_file.Get<int16_t>();
             m_layer.blending = {method, m_file.Get<uint16_t>()};

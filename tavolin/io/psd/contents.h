@@ -58,7 +58,8 @@ struct PsdLayer {
     PsdArea area;
     std::vector<PsdChannel> channels;
     uint32_t method = 0; // four characters
-    uint8_t opacity = 255;
+    uint8_t opacity = 255, fill_opacity = 255;
+    bool clipped = false; // to the one below
     std::optional<PsdBlending> blending;
     bool hidden = false;
     PsdSection section = PsdSection::none;

@@ -24,10 +24,16 @@
 #include "tavolin/io/psd/paths.h"
 #include "tavolin/io/psd/pixels.h"
 #include "tavolin/io/psd/rows.h"
+#include "tavolin/io/psd/stacking.h"
+#include "tavolin/io/save_format.h"
 #include "tavolin/shapes/path_conversion.h"
 
 #include <algorithm>
 #include <memory>
+#include <optional>
+#include <span>
+#include <utility>
+#include <vector>
 
 namespace
 {
@@ -67,6 +73,7 @@ public:
     {
         CheckColours();
         take_own_psd_layers(m_file, m_contents);
+        m_stacking = stacking_of(m_contents.layers);
         std::vector<PsdRows> merged = rows_of_merged_image(m_file, m_contents);
         frisket_list paths;
         ReadPaths(paths);
@@ -89,6 +96,8 @@ public:
         ReadChannels(merged);
         if (!in_inks && !take_embedded_profile(*m_document, m_contents.profile, m_path, m_options))
             throw ReadingEnded();
+        save_format_of(*m_document).file_holds_more |=
+            m_contents.has_unknown_layers || m_stacking.looks_different || m_became_masks;
         return m_document.release();
     }
 
@@ -136,7 +145,7 @@ private:
 
     bool MayLeaveOutUnknownLayers() const
     {
-        return !m_contents.has_unknown_layers || !m_options.report ||
+        return !(m_contents.has_unknown_layers || m_stacking.looks_different) || !m_options.report ||
                message_box_by_key("Str#|1_642", MessageBoxType::OkCancel) == 1;
     }
 
@@ -197,9 +206,91 @@ private:
         }
         if (m_holders.size() > 1)
             throw PsdProblem();
+        ClipLayers();
+        MaskMembersOfGroups();
         for (cruiser& object : list_members<cruiser>(m_document->members))
             if (object.type == CruiserType::Group)
                 update_group_bounds(static_cast<cruiser_group&>(object));
+    }
+
+    // --- What others do with several layers at once becomes a part of each layer's mask
+
+    // A layer that others clip shows where the one below it does.
+    void ClipLayers()
+    {
+        for (size_t i = 0; i < m_pictures.size(); i++) {
+            const std::optional<size_t> number = m_stacking.places[i].base;
+            if (!number || !m_pictures[i] || !m_pictures[*number])
+                continue;
+            picture& base = *m_pictures[*number];
+            auto& clipped = static_cast<layer&>(*m_pictures[i]);
+            if (m_contents.layers[*number].hidden)
+                SetHidden(clipped, true);
+            m_became_masks = true;
+            if (base.is_canvas)
+                continue;
+            std::vector<uint32_t> pixels(size_t(rect_width(base.bounds)));
+            MultiplyMask(clipped, base.bounds, 0, [&](const Rect& run, std::span<uint8_t> values) {
+                base.pixels->pb_get(run.top - base.origin_v, run.left - base.origin_h, int(values.size()),
+                                    pixels.data());
+                if (base.layer_mask && base.layer_mask->mask_enabled)
+                    read_layer_mask_block(*base.layer_mask, run, values.data());
+                else
+                    std::ranges::fill(values, uint8_t(255));
+                for (size_t h = 0; h < values.size(); h++)
+                    values[h] = product_of_masks(values[h], uint8_t(255 - (pixels[h] >> 24)));
+            });
+        }
+    }
+
+    void MaskMembersOfGroups()
+    {
+        for (size_t group = 0; group < m_contents.layers.size(); group++) {
+            OwnedCruiser<cruiser_group> holder; // of the mask
+            for (size_t i = 0; i < group; i++) {
+                const std::vector<size_t>& groups = m_stacking.places[i].masked_groups;
+                if (!m_pictures[i] || m_pictures[i]->is_canvas || std::ranges::count(groups, group) == 0)
+                    continue;
+                if (!holder) {
+                    holder.reset(new_cruiser_group());
+                    if (!holder)
+                        Refuse(message_nothing_changed);
+                    ReadMask(m_contents.layers[group], *holder);
+                }
+                const layer_mask_channel& mask = *holder->layer_mask;
+                m_became_masks = true;
+                MultiplyMask(static_cast<layer&>(*m_pictures[i]), mask_channel_get_bounds(mask), mask.outside_value,
+                             [&](const Rect& run, std::span<uint8_t> values) {
+                                 read_layer_mask_block(mask, run, values.data());
+                             });
+            }
+        }
+    }
+
+    static uint8_t product_of_masks(uint8_t a, uint8_t b) { return uint8_t((a * b + 127) / 255); }
+
+    // `read` gives the values of one row of another mask, which has `outside` everywhere beyond `area`.
+    template <class Read>
+    void MultiplyMask(layer& owner, const Rect& area, uint8_t outside, const Read& read) const
+    {
+        const std::unique_ptr<layer_mask_channel, decltype(&dispose_detached_layer_mask)> own(
+            std::exchange(owner.layer_mask, nullptr), dispose_detached_layer_mask);
+        const bool counts = own && own->mask_enabled;
+        const Rect changed = counts && outside != 0 ? united_rects(area, mask_channel_get_bounds(*own)) : area;
+        if (!create_layer_mask_channel(&owner, changed, m_document->bounds,
+                                       counts ? product_of_masks(own->outside_value, outside) : outside))
+            Refuse(message_no_mask);
+        const Rect bounds = mask_channel_get_bounds(*owner.layer_mask);
+        std::vector<uint8_t> values(size_t(rect_width(changed))), own_values(values.size(), 255);
+        for (int16_t v = changed.top; v < changed.bottom; v++) {
+            const Rect run = {v, changed.left, int16_t(v + 1), changed.right};
+            read(run, std::span(values));
+            if (counts)
+                read_layer_mask_block(*own, run, own_values.data());
+            std::ranges::transform(values, own_values, values.begin(), product_of_masks);
+            owner.layer_mask->database->pb_put_mask_packed(v - bounds.top, changed.left - bounds.left,
+                                                           rect_width(changed), values.data());
+        }
     }
 
     void StartGroup(const PsdLayer& record)
@@ -248,6 +339,7 @@ private:
         made->name = record.name;
         made->masking_on = true;
         TakeBlending(record, *made);
+        TakeOpacityOfFill(record, *made);
         SetHidden(*made, record.hidden);
         DrawLayer(record, *made);
         ReadMask(record, *made);
@@ -264,6 +356,11 @@ private:
             return;
         target.opacity = record.blending->opacity;
         target.composite_method = record.blending->method;
+    }
+
+    static void TakeOpacityOfFill(const PsdLayer& record, layer& target)
+    {
+        target.opacity = uint16_t((target.opacity * record.fill_opacity + 127) / 255);
     }
 
     // The part of a layer's area that the picture has room for.
@@ -292,7 +389,7 @@ private:
             pixel = (pixel & 0xFFFFFF) | unselected;
     }
 
-    void ReadMask(const PsdLayer& record, layer& owner)
+    void ReadMask(const PsdLayer& record, cruiser& owner)
     {
         const PsdChannel* const channel = record.Find(psd_channel_id::mask);
         if (channel && !record.mask)
@@ -365,6 +462,8 @@ private:
     const TNxStringUTF8& m_path;
     const DocumentReadOptions& m_options;
     PsdContents m_contents;
+    PsdStacking m_stacking;
+    bool m_became_masks = false; // what others do with several layers at once
     OwnedCruiser<canvas> m_document;
     CMYKConverter m_inks;
     std::unique_ptr<PsdPixels> m_pixels;

@@ -15,7 +15,7 @@ constexpr struct MethodRow {
 } rows[] = {
     {8, 'norm'},  {9, 'diss'},  {11, 'mul '}, {12, 'scrn'}, {13, 'over'}, {14, 'sLit'}, {15, 'hLit'},
     {17, 'dark'}, {18, 'lite'}, {19, 'diff'}, {21, 'hue '}, {22, 'sat '}, {23, 'colr'}, {24, 'lum '},
-    {1, 'dark'},  {2, 'colr'},  {3, 'norm'},  {4, 'mul '},  {5, 'lite'},  {6, 'norm'},
+    {1, 'dark'},  {2, 'colr'},  {3, 'norm'},  {4, 'mul '},  {5, 'lite'},  {6, 'norm'},  {5, 'lgCl'},
 };
 
 } // namespace

@@ -10,6 +10,7 @@
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/psd/contents.h"
 #include "tavolin/io/psd/paths.h"
+#include "tavolin/io/psd/stacking.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/painting/impasto.h"
@@ -151,9 +152,56 @@ public:
         return m_bytes;
     }
 
+    // Layers of one colour over the whole picture, from the bottom up.
+    struct Layer {
+        std::string alphas = std::string(6, '\xFF');
+        std::string mask = {}; // empty: none
+        std::string method = "norm";
+        int opacity = 255;
+        bool clipped = false;
+        std::string blocks = {}; // behind the name
+        bool is_group = false;
+        uint8_t colour = 0;
+    };
+    std::string WithLayers(const std::vector<Layer>& layers)
+    {
+        ForeignFile records(0, 0), pixels(0, 0);
+        records.m_bytes.clear();
+        pixels.m_bytes.clear();
+        for (const Layer& layer : layers) {
+            const bool has_mask = !layer.mask.empty();
+            records.Long(0).Long(0).Long(2).Long(3).Short(has_mask ? 5 : 4);
+            for (int id = has_mask ? -2 : -1; id < 3; id++) {
+                records.Short(id).Long(8);
+                pixels.Short(0).Text(id == -2 ? layer.mask : id == -1 ? layer.alphas : std::string(6, layer.colour));
+            }
+            records.Text("8BIM" + layer.method).Short(layer.opacity << 8 | layer.clipped);
+            records.Short(layer.is_group ? 0x1800 : 0x0800);
+            const std::string name = Block("luni", std::string(4, '\0'));
+            records.Long(int((has_mask ? 24 : 4) + 4 + 4 + name.size() + layer.blocks.size()));
+            records.Long(has_mask ? 20 : 0);
+            if (has_mask)
+                records.Long(0).Long(0).Long(2).Long(3).Long(0);
+            records.Long(0).Long(0).Text(name + layer.blocks);
+        }
+        const int size = int(2 + records.m_bytes.size() + pixels.m_bytes.size());
+        Long(0).Long(size + 8).Long(size).Short(-int(layers.size())).Text(records.m_bytes + pixels.m_bytes).Long(0);
+        return Short(0).Text(std::string(size_t(6 * 4), '\x40')).m_bytes;
+    }
+    static std::string Block(const std::string& key, const std::string& data)
+    {
+        return "8BIM" + key + std::string{0, 0, 0, char(data.size())} + data;
+    }
+    static std::string Section(char type, const std::string& method = {})
+    {
+        return Block("lsct", std::string{0, 0, 0, type} + (method.empty() ? "" : "8BIM" + method));
+    }
+
 private:
     std::string m_bytes, m_resources;
 };
+
+using ForeignLayer = ForeignFile::Layer;
 
 } // namespace
 
@@ -406,6 +454,62 @@ TEST_F(PsdDocuments, ReadOtherColours)
     EXPECT_FALSE(Open(ForeignFile(1, 2).WithPlanes("\x11")));             // with a palette
     EXPECT_FALSE(Open(ForeignFile(3, 3, 16).WithPlanes("\1\1\2\2\3\3"))); // 16 bits
     EXPECT_FALSE(Open(ForeignFile(3, 3).WithPlanes("\x11\x22\x33", 2)));  // compressed otherwise
+}
+
+TEST_F(PsdDocuments, ShowLayersThatOthersCutToFit)
+{
+    const std::string half("\xFF\xFF\x80\x80\0\0", 6), left("\xFF\0\0\xFF\0\0", 6);
+    const ForeignLayer start = {.blocks = ForeignFile::Section(3), .is_group = true};
+    const ForeignLayer end = {.mask = left, .blocks = ForeignFile::Section(1, "pass"), .is_group = true};
+    const std::vector<ForeignLayer> clipped = {{.alphas = half, .colour = 255}, {.clipped = true}},
+                                    grouped = {start, {}, end},
+                                    filled = {{.blocks = ForeignFile::Block("iOpa", "\x80")}};
+    const std::pair<std::vector<ForeignLayer>, std::array<int, 3>> files[] = {
+        {clipped, {0, 0, 127}}, {grouped, {0, 255, 255}}, {filled, {127, 127, 127}}};
+    for (const auto& [layers, expected] : files) {
+        const std::string file = ForeignFile(4, 3).WithLayers(layers);
+        const PsdContents contents = contents_of(file);
+        EXPECT_FALSE(contents.has_unknown_layers || stacking_of(contents.layers).looks_different);
+        const Owned<canvas> read = Open(file, {.report = false});
+        ASSERT_TRUE(read);
+        const std::vector<uint32_t> look = Look(*read);
+        for (size_t h = 0; h < expected.size(); h++)
+            EXPECT_NEAR(int(look[h] & 0xFF), expected[h], 1) << h;
+    }
+}
+
+TEST_F(PsdDocuments, AskWhereLayersLookOtherwise)
+{
+    const auto end = [](const std::string& method, int opacity = 255) {
+        return ForeignLayer{.opacity = opacity, .blocks = ForeignFile::Section(1, method), .is_group = true};
+    };
+    const ForeignLayer start = {.blocks = ForeignFile::Section(3), .is_group = true}, multiplied = {.method = "mul "};
+    const std::pair<std::vector<ForeignLayer>, bool> files[] = {
+        {{{}, multiplied, {.method = "lgCl"}}, false},
+        {{{.method = "idiv"}}, true},
+        {{{.blocks = ForeignFile::Block("lfx2", "")}}, true},
+        {{start, multiplied, end("pass")}, false},
+        {{start, multiplied, end("norm")}, true},
+        {{start, {}, end("norm")}, false},
+        {{start, {}, end("pass", 128)}, true},
+        {{start, {}, end("pass"), {.clipped = true}}, true},
+        {{{.opacity = 128}, {.clipped = true}}, true},
+    };
+    for (size_t i = 0; i < std::size(files); i++) {
+        const PsdContents contents = contents_of(ForeignFile(4, 3).WithLayers(files[i].first));
+        EXPECT_EQ(contents.has_unknown_layers || stacking_of(contents.layers).looks_different, files[i].second) << i;
+    }
+    AddLayerTo(*AddGroup(*document, L"group"), {0, 0, 10, 10}, L"layer")->composite_method = 11;
+    EXPECT_FALSE(stacking_of(contents_of(Save()).layers).looks_different) << "its own files";
+}
+
+TEST_F(PsdDocuments, StoreTheirResolutionPerInchHoweverItIsShown)
+{
+    document->resolution_display_unit = 2;
+    const Owned<canvas> read = Open(Save());
+    EXPECT_EQ(contents_of(Save()).resolution, 300);
+    EXPECT_EQ(read->resolution, 300);
+    EXPECT_EQ(read->resolution_display_unit, 2);
 }
 
 TEST_F(PsdDocuments, KeepAllChannelsAboveClearPaper)
