@@ -4,6 +4,38 @@
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/upcalls/layers_panel.h"
 
+#include <map>
+
+namespace
+{
+
+// The last change of each document where all since it was saved were of the selection. No two changes have the same
+// number: what a closed document leaves here fits no other.
+std::map<const canvas*, uint64_t>& changes_of_selection_alone()
+{
+    static std::map<const canvas*, uint64_t> changes;
+    return changes;
+}
+
+} // namespace
+
+ChangeOfSelectionAlone::ChangeOfSelectionAlone(canvas& document)
+    : m_document(document), m_was_as_saved(is_as_saved_but_for_selection(document))
+{
+}
+
+ChangeOfSelectionAlone::~ChangeOfSelectionAlone()
+{
+    if (m_was_as_saved)
+        changes_of_selection_alone()[&m_document] = m_document.last_change;
+}
+
+bool is_as_saved_but_for_selection(const canvas& document)
+{
+    const auto found = changes_of_selection_alone().find(&document);
+    return !document.modified || (found != changes_of_selection_alone().end() && found->second == document.last_change);
+}
+
 bool& pending_refresh_flag()
 {
     static bool pending = false;

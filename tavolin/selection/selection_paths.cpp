@@ -4,6 +4,7 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/marquee.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/box_blur.h"
@@ -104,6 +105,7 @@ bool select_path(canvas* document, OwnedFrisket path, SelectionMode mode, PathSt
     if (mode == SelectionMode::Intersect && had_selection)
         return select_common_part(document, *path);
 
+    const ChangeOfSelectionAlone no_work(*document);
     DocumentChange change(*document);
     std::optional<VanishingSelection> before;
     if (mode == SelectionMode::Subtract)

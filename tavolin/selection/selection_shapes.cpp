@@ -5,6 +5,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/marquee.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/script_commands.h"
@@ -205,6 +206,7 @@ bool select_covered(canvas* document, const Rect& area, const CoverageRow& read,
             select_nothing(document);
         return false;
     }
+    const ChangeOfSelectionAlone no_work(*document);
     DocumentChange change(*document);
     std::optional<VanishingSelection> before;
     if (mode == SelectionMode::Subtract || mode == SelectionMode::Intersect)

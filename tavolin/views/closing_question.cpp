@@ -5,6 +5,7 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/io/automatic_names.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/movies/movie.h"
@@ -30,6 +31,13 @@ Answer ask_save_changes(canvas& document)
     return Answer(show_message_box(question, MessageBoxType::YesNoCancel));
 }
 
+// Selecting, to copy a part for instance, is no work that is lost with the picture; a drawn selection may be.
+bool is_worth_a_question(const canvas& document)
+{
+    const bool has_drawn_selection = picture_has_selection(&document) && !document.selection_is_rect;
+    return document.modified && (has_drawn_selection || !is_as_saved_but_for_selection(document));
+}
+
 } // namespace
 
 bool confirm_close_document(canvas& document)
@@ -39,7 +47,7 @@ bool confirm_close_document(canvas& document)
         return true;
     if (Drafton::is_sketchbook_page(&document))
         return Drafton::get_sketchbook().MayClosePage();
-    if (!document.modified || (area && area->IsBrushCreatorPad()))
+    if (!is_worth_a_question(document) || (area && area->IsBrushCreatorPad()))
         return true;
     switch (ask_save_changes(document)) {
     case Answer::Yes:

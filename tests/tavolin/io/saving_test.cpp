@@ -20,6 +20,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/painting/impasto.h"
+#include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_object.h"
@@ -31,8 +32,8 @@
 #include "tests/tavolin/failing_memory.h"
 
 #include <iterator>
-
 #include <sstream>
+
 namespace
 {
 
@@ -114,7 +115,6 @@ TEST_F(Saving, SparesWhatOthersHaveWrittenMeanwhile)
     EXPECT_EQ(save_document_by_type(document.get(), {}), SaveResult::Saved) << "nothing is lost";
 }
 
-TEST_F(Saving, LeavesTheOldFileWhenPixelsWereLost)
 namespace
 {
 
@@ -163,6 +163,7 @@ TEST_F(Saving, AsksBeforeItReplacesWhatWasOpenedInPart)
     EXPECT_EQ(save_document_by_type(plain.get(), {}), SaveResult::Saved);
 }
 
+TEST_F(Saving, LeavesTheOldFileWhenPixelsWereLost)
 {
     ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), SaveResult::Saved);
     const std::string good = folder.Read("one.rif");
@@ -328,6 +329,20 @@ TEST_F(Saving, AsPixelsLeavesLettersUnsaved)
     EXPECT_FALSE(save_format_keeps_all(*document));
     save_format_of(*document).SetType(file_type_id::riff);
     EXPECT_TRUE(save_format_keeps_all(*document));
+}
+
+TEST_F(Saving, IsNoQuestionWhereOnlyAPlainSelectionChanged)
+{
+    const auto select = [this] { make_rectangle_selection(document.get(), {10, 10, 50, 50}, SelectionMode::Replace); };
+    mark_document_modified(document.get(), false);
+    select();
+    EXPECT_TRUE(document->modified) << "it can be saved";
+    EXPECT_TRUE(confirm_close_document(*document));
+    select_nothing(document.get());
+    EXPECT_TRUE(confirm_close_document(*document));
+    note_document_changed(*document);
+    select();
+    EXPECT_FALSE(is_as_saved_but_for_selection(*document)) << "there is other work";
 }
 
 TEST_F(Saving, WithoutLayersLeavesThemAsUnsavedAsBefore)
