@@ -128,9 +128,14 @@ Rect layer_mask_origin_in_mask(const layer_mask_channel& mask)
 void layer_mask_scale_geometry(layer_mask_channel& mask, double horizontal, double vertical)
 {
     const auto scaled = [](int16_t value, double factor) { return to_short(int(std::floor(value * factor + 0.5))); };
-    for (Rect* rect : {&mask.mask_origin, &mask.mask_area})
-        *rect = {scaled(rect->top, vertical), scaled(rect->left, horizontal), scaled(rect->bottom, vertical),
-                 scaled(rect->right, horizontal)};
+    const Rect before = mask_channel_get_bounds(mask), origin = mask.mask_origin;
+    const Rect corner = {scaled(before.top, vertical), scaled(before.left, horizontal), 0, 0};
+    mask.mask_origin = {scaled(origin.top, vertical), scaled(origin.left, horizontal), scaled(origin.bottom, vertical),
+                        scaled(origin.right, horizontal)};
+    mask.mask_area =
+        relative_to({corner.top, corner.left, to_short(corner.top + int(rect_height(before) * vertical + 0.5)),
+                     to_short(corner.left + int(rect_width(before) * horizontal + 0.5))},
+                    mask.mask_origin);
 }
 
 bool sync_layer_mask_geometry(cruiser* owner, const Rect& container, bool force)

@@ -44,6 +44,7 @@
 #include <cmath>
 #include <cstdio>
 #include <memory>
+#include <utility>
 #include <vector>
 
 namespace
@@ -62,6 +63,92 @@ int scaled_place(int place, double factor)
 {
     return int(std::floor(place * factor + 0.5));
 }
+
+TNxPoint scaled_point(TNxPoint point, double factor, quad_point shift = {})
+{
+    const auto place = [factor](int32_t value, double by) {
+        return int32_t(std::clamp(std::round(value * factor + by * 65536), -2147483648.0, 2147483647.0));
+    };
+    return {place(point.x, shift.x), place(point.y, shift.y)};
+}
+
+int rounded_down(int64_t number, int divisor)
+{
+    return int(number / divisor - (number % divisor < 0));
+}
+
+// One direction of a database. All of them are scaled as the document is, or they would move against each other by
+// parts of a pixel: whole documents fall on each other, so that is what is scaled, as many as the database touches.
+struct ResizedSide {
+    int first = 0, length = 0;         // what the database covers
+    int new_first = 0, new_length = 0; // and afterwards, with pixels that it touches
+    int window = 0, window_length = 0; // what is scaled around it
+    int new_window = 0, new_window_length = 0;
+
+    static ResizedSide InDocument(int first, int length, int side, int new_side, double factor)
+    {
+        ResizedSide result = {first, length};
+        const int before = rounded_down(first, side), count = -rounded_down(-int64_t(first + length), side) - before;
+        result.new_first = rounded_down(int64_t(first) * new_side, side);
+        result.new_length = -rounded_down(-int64_t(first + length) * new_side, side) - result.new_first;
+        if (std::max({count * side, count * new_side, result.new_length}) <= INT16_MAX) {
+            result.window = before * side;
+            result.window_length = count * side;
+            result.new_window = before * new_side;
+            result.new_window_length = count * new_side;
+            return result;
+        }
+        result.window = first; // which lengths of 16 bits have no room for: the database alone
+        result.window_length = length;
+        result.new_window = result.new_first = scaled_place(first, factor);
+        result.new_window_length = result.new_length = scaled_side(length, factor);
+        return result;
+    }
+
+    double Place(int before) const // in the new database
+    {
+        return new_window + double(before - window) * new_window_length / window_length - new_first;
+    }
+};
+
+struct ResizedArea {
+    ResizedSide down, across;
+
+    ResampleJob Job() const
+    {
+        ResampleJob job;
+        job.source_height = down.window_length;
+        job.source_width = across.window_length;
+        job.height = down.new_window_length;
+        job.width = across.new_window_length;
+        job.first_needed = down.new_first - down.new_window;
+        job.end_needed = job.first_needed + down.new_length;
+        job.cubic = true;
+        return job;
+    }
+
+    // A row of the window; `outside` stands around the database.
+    template <class Get>
+    void Read(int v, uint32_t* row, uint32_t outside, const Get& get) const
+    {
+        const int own_row = down.window + v - down.first, before = across.first - across.window;
+        if (own_row < 0 || own_row >= down.length) {
+            std::fill_n(row, across.window_length, outside);
+            return;
+        }
+        std::fill_n(row, before, outside);
+        get(own_row, row + before);
+        std::fill(row + before + across.length, row + across.window_length, outside);
+    }
+
+    template <class Put>
+    void Write(int v, const uint32_t* row, const Put& put) const
+    {
+        const int own_row = down.new_window + v - down.new_first;
+        if (own_row >= 0 && own_row < down.new_length)
+            put(own_row, row + across.new_first - across.new_window);
+    }
+};
 
 // --- Pixels
 
@@ -85,56 +172,78 @@ ResizedRows& resized_rows()
 class Resizing
 {
 public:
-    explicit Resizing(double factor) : m_factor(factor) {}
+    Resizing(double factor, Point document_size)
+        : m_factor(factor),
+          m_before(document_size),
+          m_after{to_short(scaled_side(document_size.v, factor)), to_short(scaled_side(document_size.h, factor))}
+    {
+    }
 
-    bool Plane(int plane, const picture_database& from, Point from_size, const picture_database& to,
-               Point to_size) const
+    double factor() const { return m_factor; }
+    Point new_size() const { return m_after; }
+
+    ResizedArea AreaFrom(Point origin, Point size) const
+    {
+        return {ResizedSide::InDocument(origin.v, size.v, m_before.v, m_after.v, m_factor),
+                ResizedSide::InDocument(origin.h, size.h, m_before.h, m_after.h, m_factor)};
+    }
+
+    bool Plane(int plane, const picture_database& from, const picture_database& to, const ResizedArea& area) const
     {
         constexpr int first_wet_paint = 3;
         if (from->GetType() == tile_data_integers)
-            return Words(PlaneKind::Relief, from, from_size, to, to_size);
+            return Words(PlaneKind::Relief, from, to, area);
         if (plane >= first_wet_paint && from->GetType() == tile_data_colour)
-            return Words(PlaneKind::WetPaint, from, from_size, to, to_size);
-        return Rows(from, from_size, to, to_size, !m_water_color || plane == 0);
+            return Words(PlaneKind::WetPaint, from, to, area);
+        return Rows(from, to, area, !m_water_color || plane == 0);
     }
 
-    static bool Channel(const picture_database& from, Point from_size, const picture_database& to, Point to_size)
+    static bool Channel(const picture_database& from, const picture_database& to, const ResizedArea& area)
     {
-        ResampleJob job = JobBetween(from_size, to_size);
+        ResampleJob job = area.Job();
         job.format = RowFormat::Mask;
         return Resample(
-            job, [&](int v, uint32_t* row) { from->pb_get_mask(v, 0, from_size.h, row, 3, false); },
-            [&](int v, const uint32_t* row) { to->pb_put_mask(v, 0, to_size.h, row, 3, false); });
+            job,
+            [&](int v, uint32_t* row) {
+                area.Read(v, row, from->GetConstValue(), [&](int own_row, uint32_t* part) {
+                    from->pb_get_mask(own_row, 0, area.across.length, part, 3, false);
+                });
+            },
+            [&](int v, const uint32_t* row) {
+                area.Write(v, row, [&](int own_row, const uint32_t* part) {
+                    to->pb_put_mask(own_row, 0, area.across.new_length, part, 3, false);
+                });
+            });
     }
 
     bool Layer(layer& object)
     {
         m_water_color = object.type == CruiserType::WaterColor;
-        const Point before = {object.height, object.width};
-        const Point after = {to_short(scaled_side(before.v, m_factor)), to_short(scaled_side(before.h, m_factor))};
+        const Point origin = {object.origin_v, object.origin_h};
+        const ResizedArea area = AreaFrom(origin, {object.height, object.width});
         const Rect bounds = object.bounds;
         const bool clear_is_nothing = object.masking_on && !object.masking_inverted;
-        LayerDatabases wanted = {
-            after.v,
-            after.h,
-            {to_short(scaled_place(object.origin_v, m_factor)), to_short(scaled_place(object.origin_h, m_factor))},
-            {},
-            {}};
+        LayerDatabases wanted = {area.down.new_length,
+                                 area.across.new_length,
+                                 {to_short(area.down.new_first), to_short(area.across.new_first)},
+                                 {},
+                                 {}};
         wanted.fill_plane = [&](int plane, const picture_database& from, const picture_database& to) {
-            return plane == 0 && clear_is_nothing ? Paint(from, before, to, after)
-                                                  : Plane(plane, from, before, to, after);
+            return plane == 0 && clear_is_nothing ? Paint(from, to, area) : Plane(plane, from, to, area);
         };
         wanted.fill_channel = [&](const picture_database& from, const picture_database& to) {
-            return Channel(from, before, to, after);
+            return Channel(from, to, area);
         };
         const bool done = replace_layer_databases(object, wanted);
         m_water_color = false;
         if (!done)
             return false;
-        object.bounds = Scaled(bounds);
+        object.bounds = AreaAround(bounds);
         object.content_h = int16_t(object.bounds.left - object.origin_h);
         object.content_v = int16_t(object.bounds.top - object.origin_v);
+        m_shift = {area.across.Place(origin.h), area.down.Place(origin.v)};
         Outlines(object);
+        m_shift = {};
         if (object.digital_wet)
             object.digital_wet->SetWetRect(&object);
         return !object.layer_mask || Mask(*object.layer_mask);
@@ -157,52 +266,55 @@ public:
 
     Rect Scaled(const Rect& area) const
     {
-        const auto place = [this](int16_t value) { return to_short(scaled_place(value, m_factor)); };
-        return {place(area.top), place(area.left), place(area.bottom), place(area.right)};
-    }
-    TNxPoint Scaled(TNxPoint point) const
-    {
-        const auto place = [this](int32_t value) {
-            return int32_t(std::clamp(std::round(value * m_factor), -2147483648.0, 2147483647.0));
+        const auto place = [this](int16_t value, double by) {
+            return to_short(int(std::floor(value * m_factor + by + 0.5)));
         };
-        return {place(point.x), place(point.y)};
+        return {place(area.top, m_shift.y), place(area.left, m_shift.x), place(area.bottom, m_shift.y),
+                place(area.right, m_shift.x)};
     }
+    TNxPoint Scaled(TNxPoint point) const { return scaled_point(point, m_factor, m_shift); }
 
 private:
-    static ResampleJob JobBetween(Point from, Point to)
+    // The pixels of the document that what lies in a rectangle touches afterwards.
+    Rect AreaAround(const Rect& rect) const
     {
-        ResampleJob job;
-        job.source_height = from.v;
-        job.source_width = from.h;
-        job.height = to.v;
-        job.width = to.h;
-        job.cubic = true;
-        return job;
+        const ResizedArea area =
+            AreaFrom({rect.top, rect.left}, {to_short(rect_height(rect)), to_short(rect_width(rect))});
+        const int top = area.down.new_first, left = area.across.new_first;
+        return {to_short(top), to_short(left), to_short(top + area.down.new_length),
+                to_short(left + area.across.new_length)};
     }
 
     // The pixels of a layer.
-    static bool Paint(const picture_database& from, Point from_size, const picture_database& to, Point to_size)
+    static bool Paint(const picture_database& from, const picture_database& to, const ResizedArea& area)
     {
-        ResampleJob job = JobBetween(from_size, to_size);
+        ResampleJob job = area.Job();
         job.format = RowFormat::Paint;
         return Resample(
-            job, [&](int v, uint32_t* row) { from->pb_get(v, 0, from_size.h, row); },
+            job, [&](int v, uint32_t* row) { ReadRow(from, area, v, row); },
             [&, clear = from->GetConstValue()](int v, const uint32_t* row) {
-                std::vector<uint32_t> pixels(row, row + to_size.h);
-                std::ranges::replace(pixels, clear_pixel, clear);
-                to->pb_put(v, 0, to_size.h, pixels.data());
+                area.Write(v, row, [&](int own_row, const uint32_t* part) {
+                    std::vector<uint32_t> pixels(part, part + area.across.new_length);
+                    std::ranges::replace(pixels, clear_pixel, clear);
+                    to->pb_put(own_row, 0, area.across.new_length, pixels.data());
+                });
             });
     }
 
     // Two numbers in one, or none where it is dry.
-    static bool Words(PlaneKind kind, const picture_database& from, Point from_size, const picture_database& to,
-                      Point to_size)
+    static bool Words(PlaneKind kind, const picture_database& from, const picture_database& to, const ResizedArea& area)
     {
-        const Rect area = {0, 0, to_size.v, to_size.h};
-        transform_quad quad = quad_init_from_rect(area);
-        quad.start = {0, 0, from_size.v, from_size.h};
-        const bool done = resample_quad(quad, {kind, from, {}, to, {}, from->GetConstValue()}, area);
-        resized_rows().Add(to_size.v);
+        const ResizedSide &down = area.down, &across = area.across;
+        transform_quad quad;
+        quad.start = {0, 0, to_short(down.length), to_short(across.length)};
+        const double top = down.Place(down.first), bottom = down.Place(down.first + down.length);
+        const double left = across.Place(across.first), right = across.Place(across.first + across.length);
+        quad.corners = {quad_point{left, top}, quad_point{right, top}, quad_point{right, bottom},
+                        quad_point{left, bottom}};
+        quad_reset_centre(quad);
+        const bool done = resample_quad(quad, {kind, from, {}, to, {}, from->GetConstValue()},
+                                        {0, 0, to_short(down.new_length), to_short(across.new_length)});
+        resized_rows().Add(down.new_length);
         return done;
     }
 
@@ -211,17 +323,26 @@ private:
         return resample_picture(job, read, write, [](int rows) { resized_rows().Add(rows); }) == ResampleResult::Done;
     }
 
-    static bool Rows(const picture_database& from, Point from_size, const picture_database& to, Point to_size,
-                     bool cubic)
+    static void ReadRow(const picture_database& from, const ResizedArea& area, int v, uint32_t* row)
     {
-        ResampleJob job = JobBetween(from_size, to_size);
+        area.Read(v, row, from->GetConstValue(),
+                  [&](int own_row, uint32_t* part) { from->pb_get(own_row, 0, area.across.length, part); });
+    }
+
+    static bool Rows(const picture_database& from, const picture_database& to, const ResizedArea& area, bool cubic)
+    {
+        ResampleJob job = area.Job();
         job.format = RowFormat(from->GetType());
         job.minimum = from->GetMinVal();
         job.maximum = from->GetMaxVal();
         job.cubic = cubic;
         return Resample(
-            job, [&](int v, uint32_t* row) { from->pb_get(v, 0, from_size.h, row); },
-            [&](int v, const uint32_t* row) { to->pb_put(v, 0, to_size.h, row); });
+            job, [&](int v, uint32_t* row) { ReadRow(from, area, v, row); },
+            [&](int v, const uint32_t* row) {
+                area.Write(v, row, [&](int own_row, const uint32_t* part) {
+                    to->pb_put(own_row, 0, area.across.new_length, part);
+                });
+            });
     }
 
     void Outline(frisket& path) const
@@ -236,7 +357,9 @@ private:
         frisket_compute_bounds(path);
     }
 
-    const double m_factor;
+    double m_factor;
+    Point m_before, m_after;    // of the document
+    quad_point m_shift;         // of a layer's own coordinates
     bool m_water_color = false; // whose values must not swing beyond those around them
 };
 
@@ -253,7 +376,7 @@ public:
         for (const bool upright : {true, false})
             for (RulerGuide& guide : document.guides.Along(upright)) {
                 m_guides.push_back(guide.position);
-                guide.position = Resizing(factor).Scaled(TNxPoint{guide.position, 0}).x;
+                guide.position = scaled_point({guide.position, 0}, factor).x;
             }
         Show(factor);
     }
@@ -274,7 +397,7 @@ public:
 private:
     void Show(double factor) const
     {
-        m_document.view_state.view_centre = Resizing(factor).Scaled(m_document.view_state.view_centre);
+        m_document.view_state.view_centre = scaled_point(m_document.view_state.view_centre, factor);
         if (m_document.view)
             m_document.view->PictureResized();
     }
@@ -298,12 +421,12 @@ void scale_shape_outline(shape& object, const Resizing& resizing)
     refresh_shape(object);
 }
 
-bool resize_item(cruiser& item, double factor);
+bool resize_item(cruiser& item, Resizing resizing);
 
-bool resize_members(cruiser_group& holder, double factor)
+bool resize_members(cruiser_group& holder, const Resizing& resizing)
 {
     for (cruiser& member : list_members<cruiser>(holder.members))
-        if (!resize_item(member, factor))
+        if (!resize_item(member, resizing))
             return false;
     return true;
 }
@@ -322,13 +445,24 @@ bool resize_mask_alone(cruiser& item, const Resizing& resizing)
     return resizing.Mask(*before);
 }
 
-bool resize_item(cruiser& item, double factor)
+// Its bounds follow from what it holds now, and the mask lies right already.
+void fit_resized_layer(layer& object)
 {
-    Resizing resizing(factor);
+    layer_mask_channel* const mask = std::exchange(object.layer_mask, nullptr);
+    layer_content_bounds(&object, true);
+    object.layer_mask = mask;
+    if (mask) {
+        mask->mask_area = moved_rect(mask_channel_get_bounds(*mask), -object.bounds.left, -object.bounds.top);
+        mask->mask_origin = object.bounds;
+    }
+}
+
+bool resize_item(cruiser& item, Resizing resizing)
+{
     switch (item.type) {
     case CruiserType::Group:
         undo_entry_add_group_refresh(static_cast<cruiser_group*>(&item));
-        if (!resize_members(static_cast<cruiser_group&>(item), factor))
+        if (!resize_members(static_cast<cruiser_group&>(item), resizing))
             return false;
         update_group_bounds(static_cast<cruiser_group&>(item));
         return true;
@@ -337,29 +471,30 @@ bool resize_item(cruiser& item, double factor)
         drop_masked_copy(item);
         return resize_mask_alone(item, resizing);
     case CruiserType::Text:
-        scale_text_layer(static_cast<text_cruiser&>(item), factor);
+        scale_text_layer(static_cast<text_cruiser&>(item), resizing.factor());
         drop_masked_copy(item);
         return resize_mask_alone(item, resizing);
     default:
         break;
     }
     auto& object = static_cast<layer&>(item);
-    if (!resizing.Layer(object) || !resize_members(object, factor))
+    if (!resizing.Layer(object) || !resize_members(object, resizing))
         return false;
     if (object.type == CruiserType::LiquidInk)
         static_cast<liquid_ink_layer&>(object).RenderRect(nullptr);
     if (object.type == CruiserType::WaterColor)
         static_cast<water_color_layer&>(object).FindWetArea();
-    layer_content_bounds(&object, true);
+    fit_resized_layer(object);
     return true;
 }
 
 // --- The document
 
-bool resize_canvas_pixels(canvas& document, double factor)
+bool resize_canvas_pixels(canvas& document, const Resizing& resizing)
 {
-    const Point before = {document.height, document.width};
-    const Point after = {to_short(scaled_side(before.v, factor)), to_short(scaled_side(before.h, factor))};
+    const Point before = {document.height, document.width}, after = resizing.new_size();
+    const ResizedArea area = resizing.AreaFrom({}, before);
+    const double factor = resizing.factor();
     // The step takes the databases that are read here.
     std::vector<picture_database> planes, channels;
     for (int plane = 0; plane < picture_plane_count; ++plane)
@@ -368,13 +503,12 @@ bool resize_canvas_pixels(canvas& document, double factor)
         channels.push_back(channel.database);
     undo_entry_replace_canvas(&document, {0, 0, after.v, after.h});
 
-    const Resizing resizing(factor);
     for (int plane = 0; plane < picture_plane_count; ++plane)
         if (const picture_database& to = picture_plane(document, plane); database_ref_is_valid(to))
-            if (!resizing.Plane(plane, planes[size_t(plane)], before, to, after))
+            if (!resizing.Plane(plane, planes[size_t(plane)], to, area))
                 return false;
     for (size_t i = 0; const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
-        if (!Resizing::Channel(channels[i++], before, channel.database, after))
+        if (!Resizing::Channel(channels[i++], channel.database, area))
             return false;
     undo_entry_add_change(std::make_unique<DocumentScale>(document, factor));
     reshape_mosaic(
@@ -429,7 +563,8 @@ bool resize_within_step(canvas& document, double factor, float resolution)
     clear_selection(&document);
     if (resolution > 0)
         change_resolution(document, resolution);
-    if (!resize_canvas_pixels(document, factor) || !resize_members(document, factor))
+    const Resizing resizing(factor, {document.height, document.width});
+    if (!resize_canvas_pixels(document, resizing) || !resize_members(document, resizing))
         return false;
     if (resolution > 0)
         relayout_text_layers(document);

@@ -103,8 +103,9 @@ ResampleResult resample_picture(const ResampleJob& job, const PlacedRowReader& r
             return result;
         }
         const int rows_at_once = rows_in_band * std::max(omp_get_max_threads(), 1);
-        for (int start = 0; start < job.height; start += rows_at_once) {
-            const int end = std::min(start + rows_at_once, job.height);
+        const int all_end = std::min(job.height, job.end_needed);
+        for (int start = std::max(job.first_needed, 0); start < all_end; start += rows_at_once) {
+            const int end = std::min(start + rows_at_once, all_end);
             ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic)
             for (int first = start; first < end; first += rows_in_band)

@@ -4,6 +4,7 @@
 #include "platform/toolbox/types.h"
 
 #include <array>
+#include <climits>
 #include <cstdint>
 #include <functional>
 
@@ -41,6 +42,7 @@ struct ResampleJob {
     bool cancellable = false; // by the user
     double minimum = 0;       // of integers and floats
     double maximum = 0;
+    int first_needed = 0, end_needed = INT_MAX; // rows of the result; the others may be left out
 };
 
 ResampleResult resample_rows(const ResampleJob& job, const RowReader& read, const RowWriter& write);

@@ -86,6 +86,41 @@ TEST_F(ResizedImage, HasNoDarkRimsAroundPaint)
     }
 }
 
+// A piece of the picture above itself is not to be seen, however the factor rounds, nor is its mask.
+TEST_F(ResizedImage, KeepsLayersAndMasksOnWhatTheyLieOn)
+{
+    const auto look = [](int v, int h) { return uint32_t(std::abs((h * 3 + v * 2) % 64 - 32) * 6 + 20) * 0x010101; };
+    const Rect area = {21, 101, 62, 162};
+    layer* const piece = new_layer_for_rect(document, area, clear_pixel);
+    piece->masking_on = true;
+    put_layer(*piece, top_of(*document));
+    for (int v = 0; v < document->height; ++v)
+        for (int h = 0; h < document->width; ++h) {
+            const uint32_t pixel = look(v, h);
+            document->pixels->pb_put(v, h, 1, &pixel);
+            if (v >= area.top && v < area.bottom && h >= area.left && h < area.right)
+                piece->pixels->pb_put(v - piece->origin_v, h - piece->origin_h, 1, &pixel);
+        }
+    ASSERT_TRUE(create_layer_mask_channel(piece, area, document->bounds, 255));
+    for (const double factor : {0.33, 0.5, 1.37}) {
+        ASSERT_TRUE(resize_document(*document, factor));
+        int most = 0;
+        const auto inside = [factor](int side, int by) {
+            return int(side * factor) + by;
+        }; // its rim mixes with nothing
+        for (int v = inside(area.top, 3); v < inside(area.bottom, -2); ++v)
+            for (int h = inside(area.left, 3); h < inside(area.right, -2); ++h) {
+                const uint32_t above = piece->pixels->GetPixel(v - piece->origin_v, h - piece->origin_h);
+                most = std::max(most, std::abs(int(above & 255) - int(document->pixels->GetPixel(v, h) & 255)));
+            }
+        EXPECT_LE(most, 3) << factor;
+        const Rect mask = mask_channel_get_bounds(*piece->layer_mask);
+        EXPECT_EQ(mask.top, 0);
+        EXPECT_EQ(mask.left, 0);
+        undo_last(false);
+    }
+}
+
 // Else the next stroke goes onto the canvas.
 TEST_F(ResizedImage, ReturnsToTheLayerThatWasCurrent)
 {
