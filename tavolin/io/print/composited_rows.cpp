@@ -20,15 +20,31 @@ uint32_t on_white(uint32_t pixel)
 
 } // namespace
 
+PrintedColours::PrintedColours(canvas& document)
+{
+    const CMDocument& colours = colours_of(document);
+    CMProfile printed;
+    if (colours.IsManaged() && printed.OpenFromFile(GetICMProfileW()))
+        m_transform.BuildDisplay(colours.GetProfile(), printed);
+}
+
+void PrintedColours::Translate(std::span<uint32_t> pixels) const
+{
+    if (m_transform)
+        m_transform.Translate(pixels);
+}
+
 bool resample_document(canvas& document, int height, int width, const CompositedLook& look, const RowWriter& write)
 {
     RowOptions rows = look.rows;
     rows.keep_transparency |= look.white_where_clear;
     reset_impasto_row_cache();
+    const PrintedColours colours(document);
     auto read = [&, v = 0](uint32_t* row) mutable {
         composite_row(&document, v++, 0, document.width, row, rows);
         if (look.white_where_clear)
             std::transform(row, row + document.width, row, on_white);
+        colours.Translate({row, size_t(document.width)});
     };
     if (height == document.height && width == document.width) {
         std::vector<uint32_t> row(size_t(width), 0);

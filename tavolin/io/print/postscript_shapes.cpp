@@ -2,6 +2,7 @@
 
 #include "tavolin/document/shape.h"
 #include "tavolin/effects/strength_map.h"
+#include "tavolin/io/print/composited_rows.h"
 #include "tavolin/io/print/postscript.h"
 #include "tavolin/io/print/separation_tables.h"
 
@@ -93,6 +94,8 @@ private:
 
     std::string Colour(uint32_t colour) const
     {
+        if (m_scale.printed)
+            m_scale.printed->Translate({&colour, 1});
         char words[80];
         if (m_scale.plate == page_plate::colours) {
             std::snprintf(words, sizeof words, "%f %f %f rgb", (colour >> 16 & 0xFF) / 255.0,

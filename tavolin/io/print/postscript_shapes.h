@@ -2,6 +2,7 @@
 
 #include <string>
 
+class PrintedColours;
 struct cruiser;
 
 // Shapes as PostScript: closed or open outlines that are filled and stroked, in the order in which they lie.
@@ -15,6 +16,7 @@ inline constexpr int greys = -2, colours = -1;
 struct VectorScale {
     double across, down; // units of the page for each pixel
     int plate = page_plate::colours;
+    const PrintedColours* printed = nullptr; // null: colours as they are
 };
 
 // What the rest needs in front of it.

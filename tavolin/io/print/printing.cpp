@@ -238,8 +238,10 @@ private:
     void WriteShapes(PostScriptPage& page, int plate) const
     {
         page.Write("% begin shape layer\rgsave " + std::to_string(m_place.left) + ' ' + std::to_string(FromBottom()) +
-                   " height fact mul add translate 1 -1 scale\r");
-        const VectorScale scale = {m_place.across, m_place.down, plate};
+                   " height fact mul add translate 1 -1 scale\r0 0 " + std::to_string(m_place.width) + ' ' +
+                   std::to_string(m_place.height) + " rectclip\r"); // what reaches beyond the picture ends with it
+        const PrintedColours colours(m_document);
+        const VectorScale scale = {m_place.across, m_place.down, plate, &colours};
         for_each_layer_in(m_document, [&](cruiser& object) {
             if (object.IsHidden() || object.flags & cruiser_flag::prints_as_pixels)
                 return;

@@ -1,8 +1,10 @@
 #include "platform/colour/press.h"
 #include "platform/toolbox/resources.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
@@ -15,7 +17,9 @@
 #include "tavolin/io/print/printable_colours.h"
 #include "tavolin/io/print/printing.h"
 #include "tavolin/io/print/separation_tables.h"
+#include "tavolin/shapes/shape_creation.h"
 #include "tests/platform/temporary_folder.h"
+#include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include <array>
@@ -154,6 +158,25 @@ TEST_F(Printing, SendsPixelsOrPostScript)
     EXPECT_NE(plates.find("%%Pages: 4"), std::string::npos);
     EXPECT_NE(plates.find("(Magenta)"), std::string::npos);
     EXPECT_NE(Print(PrintMode::Separations, 1).find("%%Pages: 2"), std::string::npos);
+}
+
+TEST_F(Printing, ShowsThePictureInItsOwnColoursAndNothingAroundIt)
+{
+    fill_picture_rect(document.get(), document->Whole(), 0x80C040, false, false);
+    shape& drawn = new_shape_from_rect(*document, {-50, -50, 100, 100}, ShapeKind::Rectangle);
+    drawn.flags = shape_flag::filled;
+    drawn.fill_color = 0x80C040;
+    const auto colours_in = [](const std::string& page) {
+        const size_t end = page.find(" rgb fill"), start = page.rfind('\r', end) + 1;
+        return page.substr(start, end - start);
+    };
+    const std::string plain = Print(PrintMode::PostScriptColour);
+    EXPECT_NE(plain.find("rectclip"), std::string::npos);
+    EXPECT_NE(plain.find("80C04080C040"), std::string::npos);
+    colours_of(*document).OpenProfileFromMemory(exchanged_profile());
+    const std::string managed = Print(PrintMode::PostScriptColour);
+    EXPECT_EQ(managed.find("80C04080C040"), std::string::npos);
+    EXPECT_NE(colours_in(managed), colours_in(plain));
 }
 
 TEST_F(Printing, RefusesWhatIsLargerThanThePage)
