@@ -7,6 +7,7 @@
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/colour/document_colours.h"
+#include "tavolin/colour/profile_changes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/documents.h"
@@ -20,6 +21,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <memory>
 
 namespace
 {
@@ -62,6 +64,15 @@ struct FrameNumber {
     }
 };
 
+// The movie that the picture goes into has the working profile.
+void take_working_colours(canvas& opened)
+{
+    const CMDocument& colours = colours_of(opened);
+    const std::shared_ptr<const CMProfile> working = share_working_rgb_profile();
+    if (colours.IsManaged() && !colours.IsUntagged() && colours.GetProfile().GetBytes() != working->GetBytes())
+        convert_picture_to_profile(opened, working);
+}
+
 // Without a question about its colours: hundreds would follow.
 OwnedCruiser<canvas> open_silently(const std::wstring& path)
 {
@@ -69,6 +80,8 @@ OwnedCruiser<canvas> open_silently(const std::wstring& path)
     OwnedCruiser<canvas> opened(open_document_by_type({.path = path, .reading = {.report = false}}));
     if (!opened)
         tell_file_problem(L"File could not be opened", path);
+    else
+        take_working_colours(*opened);
     return opened;
 }
 
