@@ -60,9 +60,11 @@ Point limited_corner(int left, int top, const Rect& bounds)
 
 Point centred_corner(const canvas& document, const Rect& bounds)
 {
+    if (rect_width(bounds) == document.width && rect_height(bounds) == document.height)
+        return {0, 0}; // a whole picture belongs onto the other, whatever part of it is shown
+    const auto corner = [](int64_t centre, int side) { return int((centre - side * 0x8000LL + 0x8000) >> 16); };
     const TNxPoint centre = document.view_state.view_centre;
-    return limited_corner(((centre.x + 0x8000) >> 16) - rect_width(bounds) / 2,
-                          ((centre.y + 0x8000) >> 16) - rect_height(bounds) / 2, bounds);
+    return limited_corner(corner(centre.x, rect_width(bounds)), corner(centre.y, rect_height(bounds)), bounds);
 }
 
 void name_floater(cruiser& floater)

@@ -61,6 +61,22 @@ std::unique_ptr<NativeBitmap> picture_for_others()
 
 } // namespace
 
+TEST_F(Clipboard, LaysAWholePictureExactlyOntoOneOfItsSize)
+{
+    make_rectangle_selection(document.get(), document->Whole(), SelectionMode::Replace);
+    ASSERT_TRUE(copy_selection());
+    document->view_state.view_centre = {(300 << 16) + 0x9000,
+                                        (200 << 16) - 0x9000}; // as where it doesn't fit the window
+    ASSERT_TRUE(paste_clipboard());
+    EXPECT_EQ(Current()->bounds, document->Whole());
+
+    make_rectangle_selection(document.get(), {0, 0, 101, 201}, SelectionMode::Replace);
+    ASSERT_TRUE(copy_selection());
+    document->view_state.view_centre = {(100 << 16) + 0x8000, (50 << 16) + 0x8000};
+    ASSERT_TRUE(paste_clipboard());
+    EXPECT_EQ(Current()->bounds, (Rect{0, 0, 101, 201}));
+}
+
 TEST_F(Clipboard, PastesWhatWasCopiedAsOftenAsWanted)
 {
     fill(*document, {100, 100, 120, 140}, 0x00FF0000);
