@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <cmath>
 #include <cstdio>
 #include <cstring>
 #include <istream>
@@ -367,7 +368,7 @@ bool JpegWriter::Begin(int width, int height, const JpegSettings& settings, floa
         info.smoothing_factor = int(double(settings.smoothing) * 100);
         info.dct_method = JDCT_FLOAT;
         info.density_unit = 1;
-        info.X_density = info.Y_density = UINT16(std::clamp(resolution, 1.0f, 65535.0f));
+        info.X_density = info.Y_density = UINT16(std::lround(std::clamp(resolution, 1.0f, 65535.0f)));
         info.write_JFIF_header = TRUE;
         if (settings.progressive)
             jpeg_simple_progression(&info);
