@@ -220,7 +220,7 @@ JpegReader::~JpegReader()
         jpeg_destroy_decompress(&m_codec->info);
 }
 
-JpegReader::State JpegReader::Open(Inks wanted)
+JpegReader::State JpegReader::Open(Inks wanted, int least_side)
 {
     jpeg_decompress_struct& info = m_codec->info;
     info.err = m_codec->errors.SetUp();
@@ -245,18 +245,21 @@ JpegReader::State JpegReader::Open(Inks wanted)
     if (!can_hold(m_codec->file_size, int64_t(info.image_width) * info.image_height))
         return State::damaged;
     info.out_color_space = is_mixed ? JCS_CMYK : JCS_EXT_BGRX; // pixels as the program has them
+    const unsigned longest = std::max(info.image_width, info.image_height);
+    while (info.scale_denom < 8 && longest / (2 * info.scale_denom) >= unsigned(least_side))
+        info.scale_denom *= 2;
     const bool started = run_guarded(m_codec->errors.back, [&] { jpeg_start_decompress(&info); });
     return started ? State::sound : State::damaged;
 }
 
 int JpegReader::width() const
 {
-    return int(m_codec->info.image_width);
+    return int(m_codec->info.output_width);
 }
 
 int JpegReader::height() const
 {
-    return int(m_codec->info.image_height);
+    return int(m_codec->info.output_height);
 }
 
 bool JpegReader::is_grey() const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <climits>
 #include <cstdint>
 #include <iosfwd>
 #include <memory>
@@ -17,7 +18,9 @@ public:
 
     enum class State { sound, damaged, unknown_colours };
     enum class Inks { refused, mixed }; // pictures for print; mixed without a profile they only look about right
-    State Open(Inks wanted = Inks::refused);
+    // For a look at the file, a half to an eighth of the picture is made much faster, as long as its longer side has
+    // `least_side` pixels.
+    State Open(Inks wanted = Inks::refused, int least_side = INT_MAX);
 
     int width() const;
     int height() const;

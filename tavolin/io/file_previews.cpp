@@ -120,11 +120,23 @@ Preview read_stored_preview(std::istream& file)
     return made;
 }
 
+int pixels_to_one(int height, int width, int side)
+{
+    return (std::max(height, width) + side - 1) / side;
+}
+
+uint32_t premultiplied(uint32_t pixel) // 0xTTRRGGBB
+{
+    const uint32_t alpha = 255 - (pixel >> 24);
+    const auto channel = [&](int shift) { return ((pixel >> shift & 0xFF) * alpha + 127) / 255 << shift; };
+    return alpha << 24 | channel(16) | channel(8) | channel(0);
+}
+
 // Every so many pixels.
 template <class GetRow>
 Preview reduce_rows(int height, int width, int side, GetRow&& get_row)
 {
-    const int step = (std::max(height, width) + side - 1) / side;
+    const int step = pixels_to_one(height, width, side);
     auto made = std::make_unique<NativeBitmap>((width + step - 1) / step, (height + step - 1) / step);
     std::vector<uint32_t> row(size_t(width), 0);
     for (int v = 0; v < made->Height(); v++) {
@@ -168,6 +180,47 @@ Preview reduce_psd(std::istream& file, int side)
     } catch (const PsdProblem&) {
         return nullptr;
     }
+}
+
+// As the camera noted that it stands.
+Preview reduce_jpeg(std::istream& file, int side)
+{
+    JpegReader reader(file);
+    if (reader.Open(JpegReader::Inks::mixed, side) != JpegReader::State::sound)
+        return nullptr;
+    NativeBitmap picture;
+    UprightRows rows(reader.width(), reader.height(), reader.orientation(),
+                     [&](int row, int column, std::span<const uint32_t> pixels) {
+                         std::ranges::transform(pixels, picture.Row(row) + column,
+                                                [](uint32_t pixel) { return pixel | opaque; });
+                     });
+    picture = NativeBitmap(rows.width(), rows.height());
+    for (std::vector<uint32_t> row(size_t(reader.width()), 0); reader.ReadRow(row.data());)
+        rows.Add(row);
+    const double scale = std::min(1.0, double(side) / std::max(rows.width(), rows.height()));
+    return scaled_bitmap(picture, std::max(1, int(rows.width() * scale)), std::max(1, int(rows.height() * scale)));
+}
+
+// Nothing of the picture is kept but what is shown.
+Preview reduce_png(std::istream& file, int side)
+{
+    PngReader reader(file);
+    if (!reader.Open() || std::max(reader.height(), reader.width()) > max_picture_side)
+        return nullptr;
+    const int step = pixels_to_one(reader.height(), reader.width(), side);
+    auto made = std::make_unique<NativeBitmap>((reader.width() + step - 1) / step, (reader.height() + step - 1) / step);
+    std::vector<uint32_t> row(size_t(reader.width()), 0);
+    for (const PngReader::Pass& pass : reader.passes())
+        for (int i = 0, v = pass.first_row; i < pass.rows; i++, v += pass.row_step) {
+            if (!reader.ReadRow(pass.columns, row.data()))
+                return made;
+            for (int h = 0; v % step == 0 && h < made->Width(); h++)
+                if (const int column = h * step - pass.first_column; column >= 0 && column % pass.column_step == 0) {
+                    const uint32_t pixel = row[size_t(column / pass.column_step)];
+                    made->Row(v / step)[h] = reader.has_transparency() ? premultiplied(pixel) : pixel | opaque;
+                }
+        }
+    return made;
 }
 
 struct PreviewRow {
@@ -251,6 +304,10 @@ FilePreview make_preview(const std::wstring& path, int side)
         made.picture = read_stored_preview(file);
     else if (row->type == file_type_id::photoshop)
         made.picture = reduce_psd(file, side);
+    else if (row->type == file_type_id::jpeg)
+        made.picture = reduce_jpeg(file, side);
+    else if (row->type == file_type_id::png)
+        made.picture = reduce_png(file, side);
     else if (row->read)
         made.picture = reduce_picture(row->read, file, path, side, size);
     if (size.height > 0 && size.width > 0)
