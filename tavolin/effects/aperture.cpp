@@ -141,7 +141,10 @@ Aperture::Aperture(float radius, float angle, float thinness)
         if (square < 0)
             continue;
         const float middle = float(v) * slant, half = std::sqrt(square);
-        const int first = int(std::floor(middle - half)), end = int(std::floor(middle + half)) + 1;
+        // Rows below the middle are those above it turned around, or the picture would wander to one side.
+        const float left = v > 0 ? std::ceil(middle - half) : std::floor(middle - half);
+        const float right = v > 0 ? std::ceil(middle + half) : std::floor(middle + half);
+        const int end = int(right) + 1, first = v == 0 ? 1 - end : int(left);
         m_spans.push_back({v, first, end - first});
         m_pixel_count += end - first;
         m_reach = std::max({m_reach, std::abs(v), std::abs(first), end - 1});

@@ -60,6 +60,12 @@ TEST(Aperture, HoldsThePixelsOfAnEllipse)
     EXPECT_EQ(counts(Aperture(2)), (std::vector{1, 4, 5, 4, 1}));
     EXPECT_EQ(Aperture(100).PixelCount(), 31607);
     EXPECT_EQ(Aperture(10, 0, 0.01f).PixelCount(), 21) << "a line";
+    for (const Aperture& aperture : {Aperture(2), Aperture(3.7f), Aperture(20, 0.5f, 0.01f), Aperture(9, 2, 0.3f)}) {
+        int across = 0;
+        for (const Aperture::Span& span : aperture.Spans())
+            across += span.count * (2 * span.h + span.count - 1);
+        EXPECT_EQ(across, 0) << "the picture stays in its place";
+    }
     EXPECT_EQ(Aperture(10, 1, 1).Spans().size(), Aperture(10).Spans().size());
 }
 
