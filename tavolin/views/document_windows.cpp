@@ -6,6 +6,7 @@
 #include "platform/windows/window.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/base/windows/window_kinds.h"
+#include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/thumbnails.h"
@@ -14,6 +15,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/typing_field.h"
 #include "tavolin/io/documents_in_scripts.h"
+#include "tavolin/materials/current_pattern.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/palettes/property_bar.h"
 #include "tavolin/scripts/recording_headers.h"
@@ -252,7 +254,10 @@ bool close_document(canvas* document, bool ask_save)
     if (Drafton::is_sketchbook_page(document))
         Drafton::get_sketchbook().PageClosed(*document);
     reset_stroke_capture(document);
+    const bool was_cloned = clone_points().clone_source == document;
     release_cruiser(document);
+    if (was_cloned && get_current_pattern())
+        make_clone_source(*get_current_pattern());
     rebuild_window_menu();
     update_last_effect_items();
     if (touch_mode_is_on())
