@@ -12,6 +12,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/string_commands.h"
+#include "tavolin/scripts/value_descriptors.h"
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/undo/chosen_layers.h"
@@ -322,6 +323,7 @@ bool choice_command(const ScriptCall& call)
 // --- "liquid_ink_options"
 
 using InkSurface = liquid_ink_layer::Surface;
+constexpr float least_threshold = -0.5f, most_threshold = 2, most_relief = 10;
 
 void put_surface(ScriptSession& session, const InkSurface& surface)
 {
@@ -342,8 +344,8 @@ bool read_surface(const ScriptCall& call, InkSurface& surface)
 bool parse_surface(const ScriptCall& call)
 {
     double threshold = 0, relief = 0;
-    if (!call.text->ReadDouble("threshold", threshold, -0.5, 2) || !call.text->ReadDouble("amount", relief, 0, 10) ||
-        !call.text->ExpectEnd())
+    if (!call.text->ReadDouble("threshold", threshold, double(least_threshold), double(most_threshold)) ||
+        !call.text->ReadDouble("amount", relief, 0, double(most_relief)) || !call.text->ExpectEnd())
         return false;
     put_surface(*call.session, {float(threshold), float(relief)});
     return true;
@@ -355,6 +357,12 @@ bool print_surface(const InkSurface& surface)
     std::snprintf(line, sizeof line, "liquid_ink_options threshold %2.5f amount %2.5f", double(surface.threshold),
                   double(surface.relief));
     return script_print_line(line);
+}
+
+void describe_surface(ScriptPosition position)
+{
+    script_describe_float_pair("threshold", position, least_threshold, most_threshold);
+    script_describe_float_pair("amount", position + 4, 0, most_relief);
 }
 
 bool ink_command(const ScriptCall& call)
@@ -379,6 +387,7 @@ bool ink_command(const ScriptCall& call)
         return true;
     }
     case ScriptMode::Describe:
+        describe_surface(session_tell(*call.session));
         return session_skip_record(*call.session, call.header);
     }
     return false;

@@ -6,6 +6,7 @@
 #include "tavolin/scripts/script_values.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdlib>
 #include <cwctype>
@@ -97,14 +98,22 @@ std::optional<ScriptValueKind> kind_of_value(const RecordedValue& value, const W
     const double shown = std::strtod(word.value.c_str(), nullptr);
     if (value.number == shown && value.size == 2)
         return word.is_flag ? ScriptValueKind::Flag : ScriptValueKind::Short;
-    if (value.number == shown)
+    if (value.number == shown && word.value.find('.') == std::string::npos)
         return ScriptValueKind::Long;
+    if (value.size != 4)
+        return {};
     constexpr double rounding = 0.06; // some texts have one decimal
-    for (const auto& [kind, one] :
-         {std::pair(ScriptValueKind::Fixed, fixed_one), {ScriptValueKind::Fraction, fraction_one}})
-        if (value.size == 4 && std::abs(value.number / one - shown) <= rounding)
-            return kind;
-    return {};
+    const auto error = [shown](double number) {
+        const double difference = std::abs(number - shown);
+        return difference <= rounding ? difference : HUGE_VAL; // also for what is no number
+    };
+    if (error(value.number / fixed_one) <= rounding)
+        return ScriptValueKind::Fixed;
+    const double as_float = error(double(std::bit_cast<float>(value.number))),
+                 as_fraction = error(value.number / fraction_one);
+    if (std::min(as_float, as_fraction) > rounding)
+        return {};
+    return as_float < as_fraction ? ScriptValueKind::Float : ScriptValueKind::Fraction;
 }
 
 // A colour is one number in the script and three in its text.

@@ -12,6 +12,7 @@
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/value_descriptors.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
@@ -336,6 +337,15 @@ struct BlendRecord {
 };
 constexpr int32_t blend_length = 22;
 
+// The values behind the perspective.
+struct BlendField {
+    const char* keyword;
+    int16_t least, most;
+};
+constexpr BlendField blend_fields[] = {
+    {"count", 1, 100}, {"ramp_kind", 1, 4}, {"color_space", 1, 3}, {"arc_length", 0, 1}, {"align_starts", 0, 1}};
+constexpr float least_perspective = 0.01f, most_perspective = 100;
+
 bool read_blend(ScriptSession& session, BlendRecord& record)
 {
     return session_get_long(session, record.perspective) &&
@@ -344,20 +354,16 @@ bool read_blend(ScriptSession& session, BlendRecord& record)
 
 bool parse_blend(const ScriptCall& call)
 {
-    struct Field {
-        const char* keyword;
-        int16_t least, most;
-    };
-    constexpr Field fields[] = {
-        {"count", 1, 100}, {"ramp_kind", 1, 4}, {"color_space", 1, 3}, {"arc_length", 0, 1}, {"align_starts", 0, 1}};
     double perspective = 1;
     if (!call.text->ReadDouble("perspective", perspective, 0.01, 100))
         return false;
     BlendRecord record;
     record.perspective = std::bit_cast<int32_t>(float(perspective));
-    for (size_t i = 0; i < std::size(fields); ++i)
-        if (!call.text->ReadShort(fields[i].keyword, record.values[i], fields[i].least, fields[i].most))
+    for (size_t i = 0; i < std::size(blend_fields); ++i) {
+        const BlendField& field = blend_fields[i];
+        if (!call.text->ReadShort(field.keyword, record.values[i], field.least, field.most))
             return false;
+    }
     if (!call.text->ExpectEnd())
         return false;
     session_put_header(*call.session, {blend_opcode, 0, blend_length});
@@ -365,6 +371,16 @@ bool parse_blend(const ScriptCall& call)
     for (const int16_t value : record.values)
         session_put_short(*call.session, value);
     return true;
+}
+
+void describe_blend(ScriptPosition position)
+{
+    script_describe_float_pair("perspective", position, least_perspective, most_perspective);
+    position += 4;
+    for (const BlendField& field : blend_fields) {
+        script_describe_short_pair(field.keyword, position, field.least, field.most);
+        position += 2;
+    }
 }
 
 void print_blend(const BlendRecord& record)
@@ -398,6 +414,7 @@ bool script_blend(const ScriptCall& call)
         blend_selected(*current_document(), record.Settings());
         return true;
     case ScriptMode::Describe:
+        describe_blend(session_tell(*call.session));
         return session_skip_record(*call.session, call.header);
     }
     return false;
