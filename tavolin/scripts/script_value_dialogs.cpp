@@ -145,7 +145,7 @@ private:
     }
 };
 
-// Some records tell their own sizes: a text of another length would not fit them.
+// Some records tell their own sizes and counts: another one, or a text of another length, would not fit them.
 bool record_fits(const ScriptBytes& script, ScriptPosition value)
 {
     const std::unique_ptr<ScriptSession> reader = read_script_bytes(script);
@@ -164,31 +164,19 @@ bool record_fits(const ScriptBytes& script, ScriptPosition value)
     return false;
 }
 
-bool edit_text(ScriptBytes& script, const ScriptValueDescriptor& value)
-{
-    TextDialog dialog(value, script_name_value(script, value));
-    if (!dialog.RunModal())
-        return false;
-    ScriptBytes changed = script;
-    set_script_name_value(changed, value, dialog.text);
-    if (!record_fits(changed, value.position)) {
-        SysBeep(1);
-        return false;
-    }
-    script = std::move(changed);
-    return true;
-}
-
-} // namespace
-
-bool edit_script_value(ScriptBytes& script, const ScriptValueDescriptor& value)
+bool ask_for_value(ScriptBytes& script, const ScriptValueDescriptor& value)
 {
     switch (value.kind) {
     case ScriptValueKind::Command:
     case ScriptValueKind::Block:
         return false;
-    case ScriptValueKind::Text:
-        return edit_text(script, value);
+    case ScriptValueKind::Text: {
+        TextDialog dialog(value, script_name_value(script, value));
+        if (!dialog.RunModal())
+            return false;
+        set_script_name_value(script, value, dialog.text);
+        return true;
+    }
     case ScriptValueKind::Flag: {
         FlagDialog dialog(value, script_number(script, value) != 0);
         if (!dialog.RunModal())
@@ -211,4 +199,19 @@ bool edit_script_value(ScriptBytes& script, const ScriptValueDescriptor& value)
         return true;
     }
     }
+}
+
+} // namespace
+
+bool edit_script_value(ScriptBytes& script, const ScriptValueDescriptor& value)
+{
+    ScriptBytes changed = script;
+    if (!ask_for_value(changed, value))
+        return false;
+    if (!record_fits(changed, value.position)) {
+        SysBeep(1);
+        return false;
+    }
+    script = std::move(changed);
+    return true;
 }

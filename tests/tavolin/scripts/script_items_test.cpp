@@ -1,7 +1,9 @@
 #include "tavolin/scripts/script_items.h"
 
 #include "tavolin/scripts/rect_mapping.h"
+#include "tavolin/scripts/script_value_dialogs.h"
 #include "tavolin/scripts/script_values.h"
+#include "tests/tavolin/dialogs/dialog_fixture.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include "nxcore/strings/wide_string.h"
@@ -98,6 +100,45 @@ TEST(ScriptItems, KnowSettingsByTheirPlace)
               "magic_wand_options tolerance 32 feather 20 antialias 1 sel_style 0\n"
               "super_soften radius    3.000 wraps 1\ncanvas_rotate  45.00\n"
               "scale_selection xfactor   50.00 yfactor  200.00\n");
+}
+
+// Numbers with a point are no whole ones, and some are floats.
+TEST(ScriptItems, TellNumbersThatLookAlikeApart)
+{
+    session_init();
+    ScriptBytes script =
+        bytes_of("blend perspective 2.5 count 5 ramp_kind 1 color_space 1 arc_length 0 align_starts 0\n"
+                 "liquid_ink_options threshold 0.0 amount 0.0\n");
+    for (const ScriptValueDescriptor& item : script_scan_values(script))
+        toggle_opened(script, item.position);
+    for (const ScriptValueDescriptor& item : script_scan_values(script))
+        if (item.name == L"Perspective" || item.name == L"Amount")
+            set_script_number(script, item, 1.5);
+    EXPECT_EQ(text_of(*read_script_bytes(script)),
+              "blend perspective  1.50000 count 5 ramp_kind 1 color_space 1 arc_length 0 align_starts 0\n"
+              "liquid_ink_options threshold 0.00000 amount 1.50000\n");
+}
+
+// More lights than the record holds would end the script there.
+TEST(ScriptItems, KeepTheNumbersThatTellHowLongTheRecordIs)
+{
+    session_init();
+    const std::string lighting = "ambient red  0.50 green  0.50 blue  0.50 lights 0\nend_lighting\nundo\n";
+    ScriptBytes script = all_bytes_of(*script_of("apply_lighting exposure  1.00 " + lighting));
+    toggle_opened(script, 0);
+    const std::vector<ScriptValueDescriptor> items = script_scan_values(script);
+    ShippedDialogs dialogs;
+    const auto edit = [&](const wchar_t* name) {
+        const auto found = std::ranges::find(items, name, &ScriptValueDescriptor::name);
+        EXPECT_NE(found, items.end()) << w_to_utf8(name);
+        dialogs.screen.TypeKey(VK_BACKSPACE);
+        dialogs.screen.TypeText(L"2");
+        dialogs.screen.TypeKey(VK_RETURN);
+        return found != items.end() && edit_script_value(script, *found);
+    };
+    EXPECT_TRUE(edit(L"Exposure"));
+    EXPECT_FALSE(edit(L"Lights"));
+    EXPECT_EQ(text_of(*read_script_bytes(script)), "apply_lighting exposure  2.00 " + lighting);
 }
 
 TEST(ScriptItems, ShowAStrokeAsOne)
