@@ -5,7 +5,9 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
@@ -54,23 +56,29 @@ PluginLayerRecord record_of(canvas& document, cruiser_plugin& object)
 }
 
 // What a plug-in is asked about at the moment.
-PluginLayerRecord*& record_at_work()
+struct AskedLayer {
+    PluginLayerRecord record;
+    const layer* replaced; // by it, once the plug-in is done; null: none
+};
+
+AskedLayer*& asked_layer()
 {
-    static PluginLayerRecord* record = nullptr;
-    return record;
+    static AskedLayer* asked = nullptr;
+    return asked;
 }
 
 bool ask_plugin(const Plugin& plugin, const char* message, canvas& document, cruiser_plugin& object,
-                const Rect& added = {})
+                const layer* replaced = nullptr, const Rect& added = {})
 {
-    PluginLayerRecord record = record_of(document, object);
-    record.added = added;
-    PluginLayerRecord* const before = std::exchange(record_at_work(), &record);
-    const int answer = send_to_plugin(plugin, message, &record);
-    record_at_work() = before;
+    AskedLayer asked = {record_of(document, object), replaced};
+    asked.record.added = added;
+    AskedLayer* const before = std::exchange(asked_layer(), &asked);
+    const int answer = send_to_plugin(plugin, message, &asked.record);
+    asked_layer() = before;
     if (answer != 0)
         return false;
-    layer_content_bounds(&object, true);
+    // Never less than before: a layer that shows what lies below hears only of changes within its bounds.
+    object.bounds = united_areas(object.bounds, common_rect(fitted_bounds(object, document), document.bounds));
     return true;
 }
 
@@ -147,41 +155,59 @@ canvas* document_of(const PictureRecord* object)
     return nullptr;
 }
 
+// Whatever the plug-in is asked for has its own step, or none: to follow what lies below is no change of the painter's.
+bool resize_asked_layer(canvas* document, cruiser_plugin& object, const CanvasMargins& margins)
+{
+    const UndoRecordingPause no_steps;
+    const Rect before = object.bounds;
+    const Rect area = moved_rect(object.Whole(), object.origin_h, object.origin_v);
+    if (!set_layer_area(object, area_with_margins(area, margins)))
+        return false;
+    if (document)
+        invalidate_in_view(*document, united_areas(before, object.bounds));
+    return true;
+}
+
 } // namespace
 
 void plugin_floater_resize(canvas& document, cruiser_plugin& object, const Rect& added)
 {
     undo_entry_add_change(std::make_unique<PluginDataChange>(document, object));
     if (const Plugin* const plugin = find_plugin(object.plugin))
-        ask_plugin(*plugin, "Plugin Floater Resize", document, object, added);
+        ask_plugin(*plugin, "Plugin Floater Resize", document, object, nullptr, added);
+}
+
+const picture* layer_in_document(PictureRecord* object)
+{
+    const AskedLayer* const asked = asked_layer();
+    return asked && asked->record.layer == object && asked->replaced ? asked->replaced : static_cast<picture*>(object);
 }
 
 int resize_own_layer(PictureRecord* object, int top, int left, int bottom, int right)
 {
     constexpr int16_t not_allowed = 589;
     canvas* const document = document_of(object);
-    PluginLayerRecord* const record = record_at_work();
-    const bool is_asked = record && record->layer == object;
+    AskedLayer* const asked = asked_layer();
+    const bool is_asked = asked && asked->record.layer == object;
     if (!document && !is_asked) {
         show_alert_message(not_allowed);
         return plugin_parameter_error;
     }
     auto& resized = static_cast<cruiser_plugin&>(*object);
     const CanvasMargins margins = {top, left, bottom, right};
+    if (is_asked) {
+        if (!resize_asked_layer(document, resized, margins))
+            return plugin_parameter_error;
+        asked->record.area = resized.Whole();
+        return 0;
+    }
     std::optional<ScriptRecordingPause> pause(std::in_place);
     const uint32_t flags = std::exchange(resized.plugin_flags, resized.plugin_flags & ~plugin_layer_flag::fixed_size);
-    const auto resize_without_picture = [&] {
-        const UndoRecordingPause no_steps;
-        const Rect area = moved_rect(resized.Whole(), resized.origin_h, resized.origin_v);
-        return set_layer_area(resized, area_with_margins(area, margins));
-    };
-    const bool done = document ? resize_layer_by_margins(*document, resized, margins) : resize_without_picture();
+    const bool done = resize_layer_by_margins(*document, resized, margins);
     resized.plugin_flags = flags;
     pause.reset();
-    if (done && document && document == current_document() && document->current_layer == &resized)
+    if (done && document == current_document() && document->current_layer == &resized)
         record_changed_layer(resized); // scripts know the current layer only
-    if (is_asked)
-        record->area = resized.Whole();
     return done ? 0 : int(plugin_parameter_error);
 }
 
@@ -207,7 +233,7 @@ bool make_plugin_layer(const Plugin& plugin)
         made->name = plugin.title;
         made->opacity = 0xFFFF;
     }
-    if (!ask_plugin(plugin, "Plugin Floater New", *document, *made))
+    if (!ask_plugin(plugin, "Plugin Floater New", *document, *made, original))
         return false;
     if (!original) {
         cruiser_plugin& object = *made;
@@ -236,7 +262,7 @@ bool change_plugin_layer(canvas& document, cruiser_plugin& object)
     const Plugin* const plugin = plugin_with_options(object);
     OwnedCruiser<cruiser> copy(plugin ? copy_cruiser(nullptr, &object, nullptr) : nullptr);
     auto* const changed = dynamic_cast<cruiser_plugin*>(copy.get());
-    if (!changed || !ask_plugin(*plugin, "Plugin Floater Options", document, *changed))
+    if (!changed || !ask_plugin(*plugin, "Plugin Floater Options", document, *changed, &object))
         return false;
     copy->flags = object.flags;
     DocumentChange change(document);

@@ -10,6 +10,7 @@
 struct canvas;
 struct cruiser_plugin;
 struct layer;
+struct picture;
 struct PictureRecord;
 struct Plugin;
 
@@ -31,6 +32,9 @@ void plugin_floater_resize(canvas& document, cruiser_plugin& object, const Rect&
 
 // The same by the plug-in itself, for a layer that it is asked about or that stands in a document. 0, or an error code.
 int resize_own_layer(PictureRecord* object, int top, int left, int bottom, int right);
+
+// Where a plug-in's layer stands in the document: itself, or the layer that it is going to replace.
+const picture* layer_in_document(PictureRecord* object);
 
 // The current layer becomes the picture again from which its plug-in made it.
 void revert_to_original();

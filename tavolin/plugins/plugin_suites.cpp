@@ -28,7 +28,7 @@ int composite_below(PictureRecord* document, PictureRecord* layer, int v, int h,
         return kNoPicture;
     if (v < 0 || h < 0 || count < 0 || !pixels)
         return plugin_parameter_error;
-    composite(whole, static_cast<picture*>(layer), v, h, count, pixels);
+    composite(whole, layer_in_document(layer), v, h, count, pixels);
     return 0;
 }
 
