@@ -2,7 +2,10 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/unchanged_steps.h"
@@ -33,6 +36,18 @@ void show_lists()
     update_last_effect_items();
 }
 
+// Layers of plug-ins may show what has changed below them.
+void redraw_waiting_layers(canvas& document)
+{
+    for_each_layer_in(document, [&](cruiser& item) {
+        if (item.type != CruiserType::PlugIn)
+            return;
+        const Rect& area = static_cast<const cruiser_plugin&>(item).pending_update;
+        if (!is_empty_rect(area))
+            invalidate_in_view(document, area);
+    });
+}
+
 } // namespace
 
 DocumentChange::DocumentChange(canvas& document)
@@ -56,9 +71,13 @@ void DocumentChange::Finish()
         settle_chosen_layers(m_document);
     m_document.clone_document_stale = true;
     note_document_changed(m_document);
+    if (m_area || m_is_drawn)
+        update_plugin_layers_rect(&m_document, nullptr, m_area ? &*m_area : nullptr, false, true);
     if (m_area)
         m_document.RefreshViewRect(*m_area);
-    else if (!m_is_drawn) {
+    else if (m_is_drawn)
+        redraw_waiting_layers(m_document);
+    else {
         invalidate_picture_rect(&m_document, nullptr);
         m_document.UpdateView(); // also around the picture, whose size may be another one
     }
