@@ -10,6 +10,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_copies.h"
@@ -26,6 +27,9 @@
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/undo/undo_suspension.h"
+
+#include <functional>
 
 namespace
 {
@@ -242,11 +246,21 @@ void dry_all_wet_paint(canvas& document)
     });
 }
 
+// Also those from which plug-ins made theirs, and which come back.
+void for_each_kept_layer(canvas& document, const std::function<void(cruiser& object)>& visit)
+{
+    for_each_layer_in(document, [&](cruiser& object) {
+        visit(object);
+        if (const auto* const made = dynamic_cast<const cruiser_plugin*>(&object); made && made->held)
+            visit(*made->held);
+    });
+}
+
 void keep_pixels_for_undo(canvas& document)
 {
     if (!prepare_undo_rect(&document, document.Whole(), 0))
         return;
-    for_each_layer_in(document, [](cruiser& object) {
+    for_each_kept_layer(document, [](cruiser& object) {
         auto* const owner = dynamic_cast<picture*>(&object);
         if (!owner)
             return;
@@ -263,7 +277,7 @@ void keep_pixels_for_undo(canvas& document)
 
 void convert_colors(canvas& document, const CMTransform& transform)
 {
-    for_each_layer_in(document, [&](cruiser& object) {
+    for_each_kept_layer(document, [&](cruiser& object) {
         object.masked_copy_stale = true;
         if (auto* const drawn = dynamic_cast<shape*>(&object))
             convert_shape_colors(*drawn, transform);
@@ -329,12 +343,13 @@ bool convert_picture_to_profile(canvas& document, std::shared_ptr<const CMProfil
         return convert_current_document(document, transform, std::move(profile), layers);
 
     // One that was just read has nothing to go back to.
-    const bool was_suspended = std::exchange(document.undo_suspended, true);
-    prepare_undo_layers(0, &document); // what follows belongs to no step
-    dry_all_wet_paint(document);
-    convert_colors(document, transform);
-    colours_of(document).SetProfile(managed_with(std::move(profile)));
-    document.undo_suspended = was_suspended;
+    {
+        const UndoSuspension no_steps(document);
+        prepare_undo_layers(0, &document); // what follows belongs to no step
+        dry_all_wet_paint(document);
+        convert_colors(document, transform);
+        colours_of(document).SetProfile(managed_with(std::move(profile)));
+    }
     tell_document_changed(document);
     return true;
 }

@@ -14,6 +14,7 @@
 #include "tavolin/shapes/frisket_text.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/undo/undo_suspension.h"
 
 #include <algorithm>
 #include <iterator>
@@ -146,10 +147,11 @@ bool run_increment(const ScriptCall& call)
     const OwnedFrisket recorded(frisket_clone(*path));
     canvas& document = *current_document();
     const bool undo = call.header.word2 & with_undo;
-    const bool was_suspended = std::exchange(document.undo_suspended, document.undo_suspended || !undo);
-    const bool done = select_path(&document, std::move(path), mode_of(record.mode), PathStep(increment_opcode));
-    document.undo_suspended = was_suspended;
-    if (done)
+    const auto select = [&] {
+        const UndoSuspension no_step(document, !undo);
+        return select_path(&document, std::move(path), mode_of(record.mode), PathStep(increment_opcode));
+    };
+    if (select())
         record_frisket_increment(*recorded, mode_of(record.mode), undo);
     return true;
 }

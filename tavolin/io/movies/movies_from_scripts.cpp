@@ -14,11 +14,11 @@
 #include "tavolin/scripts/script_transport.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/undo/undo_suspension.h"
 
 #include <algorithm>
 #include <memory>
 #include <optional>
-#include <utility>
 
 namespace
 {
@@ -34,9 +34,8 @@ bool plays_onto_movie(const ScriptPlaybackNode& node)
 void select_rectangle(canvas& document, const Rect& area)
 {
     const ScriptRecordingPause pause;
-    const bool was_suspended = std::exchange(document.undo_suspended, true);
+    const UndoSuspension no_step(document);
     make_rectangle_selection(&document, area, SelectionMode::Replace);
-    document.undo_suspended = was_suspended;
 }
 
 bool go_on_in_new_frame(movie& shown)
