@@ -266,13 +266,14 @@ bool run_brought_command(const ScriptCall& call, const BroughtCommand& command, 
         register_script_control(command.control, proc, false);
         return true;
     case ScriptMode::ParseText:
-        if (!call.text->ReadName(name) || !call.text->ReadShort(command.flag, flag, 0, 1) || !call.text->ExpectEnd())
+        if (!call.text->ReadName(name) || (command.flag && !call.text->ReadShort(command.flag, flag, 0, 1)) ||
+            !call.text->ExpectEnd())
             return false;
         put_brought(*call.session, command, name, flag);
         return true;
     case ScriptMode::PrintText:
-        return read() && script_print_line(command.keyword + (' ' + script_quoted(name)) + ' ' + command.flag + ' ' +
-                                           std::to_string(flag));
+        return read() && script_print_line(command.keyword + (' ' + script_quoted(name)) +
+                                           (command.flag ? ' ' + (command.flag + (' ' + std::to_string(flag))) : ""));
     case ScriptMode::PlayBack:
         return read() && play_back(name, flag);
     case ScriptMode::Describe:

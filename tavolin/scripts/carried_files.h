@@ -38,11 +38,11 @@ std::string name_of_bytes(const std::string& kind, const std::string& bytes);
 // Whole, and of the script that plays; null: it has not brought it.
 std::shared_ptr<const std::string> brought_file(const std::string& name);
 
-// Commands that name what was brought, and tell a yes or no: KEYWORD "NAME" FLAG 1
+// Commands that name what was brought, and may tell a yes or no: KEYWORD "NAME" FLAG 1
 struct BroughtCommand {
     const char* keyword;
     uint16_t control;
-    const char* flag;
+    const char* flag; // null: none
 };
 void put_brought(ScriptSession& session, const BroughtCommand& command, const std::string& name, bool flag);
 

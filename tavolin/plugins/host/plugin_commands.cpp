@@ -9,8 +9,7 @@
 #include "tavolin/commands/registered_menus.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/plugin_layer.h"
-#include "tavolin/effects/effect_run.h"
-#include "tavolin/effects/effect_surface.h"
+#include "tavolin/effects/brought_effect.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/plugins/dynamic_layers.h"
 #include "tavolin/plugins/plugin_registry.h"
@@ -22,37 +21,51 @@
 #include "tavolin/upcalls/ui_bindings.h"
 
 #include <algorithm>
+#include <optional>
 #include <span>
 
 namespace
 {
 
-constexpr EffectName filter_name = {287, 24};
-
 // --- Filters
 
-EffectSurface& surface_of(void* surface)
+struct FilteredSurface {
+    EffectSurface& surface;
+    BroughtEffect& brought; // to scripts
+};
+
+FilteredSurface& filtered(void* surface)
 {
-    return *static_cast<EffectSurface*>(surface);
+    return *static_cast<FilteredSurface*>(surface);
+}
+
+void write_filtered(void* to, int v, int h, int count, uint32_t* pixels)
+{
+    const std::span<uint32_t> run(pixels, size_t(std::max(count, 0)));
+    filtered(to).brought.Write(v, h, run);
+    filtered(to).surface.Write(v, h, run);
 }
 
 bool run_filter(const Plugin& plugin)
 {
-    return run_effect(filter_name, [&](EffectSurface& surface) {
+    std::optional<BroughtEffect> brought;
+    const bool done = run_effect(plugin_effect_name, [&](EffectSurface& surface) {
+        FilteredSurface both = {surface, brought.emplace(surface)};
         PluginFilterRecord record = {
             surface.Area(),
             surface.Whole(),
-            &surface,
+            &both,
             [](void* from, int v, int h, int count, uint32_t* pixels) {
-                surface_of(from).Read(v, h, {pixels, size_t(std::max(count, 0))});
+                filtered(from).surface.Read(v, h, {pixels, size_t(std::max(count, 0))});
             },
-            [](void* to, int v, int h, int count, uint32_t* pixels) {
-                surface_of(to).Write(v, h, {pixels, size_t(std::max(count, 0))});
-            },
-            [](void* shown, float fraction) { return surface_of(shown).Progress(fraction); },
+            write_filtered,
+            [](void* shown, float fraction) { return filtered(shown).surface.Progress(fraction); },
         };
         return send_to_plugin(plugin, "Invoke Filter Plugin", &record) == 0;
     });
+    if (done)
+        brought->Record();
+    return done;
 }
 
 // --- Documents from elsewhere, and other files

@@ -1,9 +1,11 @@
 #include "tavolin/plugins/host/plugin_host.h"
 
+#include "platform/drawing/graphics.h"
 #include "platform/toolbox/memory.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/colour/profile_changes.h"
 #include "tavolin/commands/registered_menus.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
@@ -11,6 +13,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/effects/tonal/negative.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/layer_changes.h"
@@ -26,16 +29,19 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/ui_conditions.h"
 #include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include <sstream>
+#include <string_view>
 
 namespace
 {
@@ -68,6 +74,33 @@ struct Plugins : Painter {
     ScratchFolder folder;
     AlertSilence silence;
 };
+
+// Of a plug-in whose layer shows what lies below it as a negative, and is a little wider each time.
+int show_negative(const char* message, void* record, const SuiteTable* suites)
+{
+    const std::string_view asked = message;
+    if (asked == "AI Startup Plug-in") {
+        *static_cast<PluginDescription*>(record) = {"Negative", "", kMakesLayers | kFollowsBelow | kChangesLayer};
+        return 0;
+    }
+    if (asked != "Plugin Floater New" && asked != "Plugin Floater Update")
+        return plugin_knows_not;
+    const PluginLayerRecord& made = *static_cast<PluginLayerRecord*>(record);
+    static_cast<const AILayerSuite*>(suites->find("AI Layer Suite", 1))->resize(made.layer, 0, 0, 0, 10);
+    const auto& below = *static_cast<const AICompositeSuite*>(suites->find("AI Composite Suite", 1));
+    const auto& pictures = *static_cast<const AIPictureSuite*>(suites->find("AI Picture Suite", 1));
+    int16_t height = 0, width = 0;
+    pictures.size(made.document, &height, &width);
+    std::vector<uint32_t> row(size_t(width), 0);
+    for (int v = 0; v < height; ++v) {
+        below.row(made.document, made.layer, v, 0, width, row.data());
+        for (uint32_t& pixel : row)
+            pixel = ~pixel & 0xFFFFFF;
+        pictures.put_row(made.layer, 0, int16_t(-made.layer->origin_h), int16_t(v - made.layer->origin_v), width,
+                         row.data());
+    }
+    return 0;
+}
 
 } // namespace
 
@@ -155,6 +188,64 @@ TEST_F(Plugins, LayersBecomeAgainWhatTheyWereMadeFrom)
     EXPECT_EQ(document->members.next, static_cast<ListLink*>(made));
 }
 
+// Bounds of opened documents lie tight around the paint.
+TEST_F(Plugins, LayersShowAllThatWasPaintedOnThem)
+{
+    constexpr uint32_t colour = 0x00123456;
+    layer* const original = new_layer_in_rect(document, {0, 50, 20, 70}, {.fill = clear_pixel});
+    ASSERT_TRUE(original);
+    original->pixels->pb_put(5 - original->origin_v, 60 - original->origin_h, 1, &colour);
+    layer_content_bounds(original, true);
+    const int mirrored = original->width - 1 - (60 - original->origin_h) + original->origin_h;
+    ASSERT_LT(mirrored, document->width) << "in sight";
+    ASSERT_TRUE(MadeLayer());
+    uint32_t shown = 0;
+    composite_row(document, 5, mirrored, 1, &shown);
+    EXPECT_EQ(shown & 0xFFFFFF, colour);
+}
+
+TEST_F(Plugins, LayersFollowWhatChangesBelowWithoutStepsOfTheirOwn)
+{
+    ShownPixels view(*document);
+    view.Show(0x10000);
+    ASSERT_TRUE(new_layer_in_rect(document, document->bounds, {.fill = 0x00FF0000}));
+    const Plugin* const plugin = add_plugin(show_negative);
+    ASSERT_TRUE(plugin);
+    ASSERT_TRUE(make_plugin_layer(*plugin)) << "in place of the red one";
+    view.Show(0x10000);
+    EXPECT_EQ(view.At(100, 100) & 0xFFFFFF, 0u);
+
+    const int width = static_cast<const layer*>(document->current_layer)->width;
+    ASSERT_TRUE(set_current_layer(document, nullptr));
+    const size_t steps = document->history.undo.size();
+    run_negative();
+    EXPECT_EQ(view.At(100, 100) & 0xFFFFFF, 0xFFFFFFu);
+    EXPECT_EQ(document->history.undo.size(), steps + 1);
+    EXPECT_GT(static_cast<const layer*>(static_cast<cruiser*>(document->members.next))->width, width);
+    undo_last(false);
+    view.Show(0x10000);
+    EXPECT_EQ(view.At(100, 100) & 0xFFFFFF, 0u);
+    redo_last();
+    view.Show(0x10000);
+    EXPECT_EQ(view.At(100, 100) & 0xFFFFFF, 0xFFFFFFu);
+}
+
+TEST_F(Plugins, LayersKeepTheColoursOfTheirOriginalInAnotherProfile)
+{
+    constexpr uint32_t red = 0x00FF0000, blue = 0x000000FF;
+    const auto exchanged = std::make_shared<CMProfile>();
+    ASSERT_TRUE(exchanged->OpenFromMemory(exchanged_profile()));
+    ASSERT_TRUE(new_layer_in_rect(document, {0, 0, 20, 20}, {.fill = red}));
+    ASSERT_TRUE(MadeLayer());
+    ASSERT_TRUE(convert_picture_to_profile(*document, exchanged));
+    revert_to_original();
+    EXPECT_EQ(ColourOf(*static_cast<layer*>(document->current_layer)), blue);
+    undo_last(false);
+    undo_last(false);
+    revert_to_original();
+    EXPECT_EQ(ColourOf(*static_cast<layer*>(document->current_layer)), red);
+}
+
 TEST_F(Plugins, PicturesOfLayersThatWereCutHaveRoomForPaintAgain)
 {
     ASSERT_TRUE(new_layer_in_rect(document, {0, 0, 20, 20}, {.fill = clear_pixel}));
@@ -216,6 +307,45 @@ TEST_F(Plugins, RecordingsBringWhatTheyMade)
     EXPECT_EQ(played->bounds, bounds);
     EXPECT_EQ(played->plugin, "Sample");
     EXPECT_EQ(document->history.undo.size(), 2u);
+}
+
+// Undo is recorded, too, and has to find the step.
+TEST_F(Plugins, RecordingsBringWhatTheirFiltersDid)
+{
+    session_init();
+    constexpr int16_t menu_id = 902;
+    const MenuHandle menu = NewMenuUnicode(menu_id, L"Effects");
+    set_menu_item("MenuEffects|Plugins", {menu, menu_id});
+    build_plugin_menus();
+    const ShownPixels view(*document);
+    layer* const above = AddLayer();
+    for (const bool on_layer : {false, true}) {
+        ASSERT_TRUE(set_current_layer(document, on_layer ? above : nullptr));
+        const picture& target = on_layer ? *static_cast<picture*>(above) : *document;
+        Stroke({At(50, 50), At(150, 50)});
+        select_shape(document, Path().Ellipse({20, 20, 200, 60}), SelectionMode::Replace);
+        const size_t steps = document->history.undo.size();
+        const auto stroke = Pixels(target);
+        const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        recorded->live = true;
+        EXPECT_TRUE(choose_plugin_item(menu_id, 1));
+        const auto filtered = Pixels(target);
+        EXPECT_NE(filtered, stroke);
+        undo_last(false);
+        redo_last();
+        recorded->live = false;
+        session_finish(*recorded);
+        undo_last(false);
+        EXPECT_EQ(Pixels(target), stroke);
+        play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+        EXPECT_EQ(Pixels(target), filtered);
+        EXPECT_EQ(document->history.undo.size(), steps + 1);
+        undo_last(false);
+        EXPECT_EQ(Pixels(target), stroke);
+    }
+    unregister_menu(menu_id);
+    set_menu_item("MenuEffects|Plugins", {});
+    DisposeMenu(menu);
 }
 
 TEST_F(Plugins, AreOfferedWhereTheyHaveSomethingToChange)
