@@ -11,6 +11,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/layers/layer_changes.h"
@@ -22,6 +23,7 @@
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_stack_entry.h"
+#include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
 #include <bit>
@@ -423,7 +425,10 @@ void fade_paint(const undo_stack_entry& step, uint16_t weight)
 void fade_apply(undo_stack_entry& step, int16_t percent)
 {
     DocumentChange change(*step.document);
+    clear_redo_queue(step.document); // later steps hold the paint as it was
+    publish_undo_state();
     fade_paint(step, weight_of(percent));
+    forget_thumbnails(step.target);
     note_layer_changed(step.document, step.target);
     change.Finish();
     record_settings(record, settings_of(percent));

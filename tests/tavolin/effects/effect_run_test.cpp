@@ -150,6 +150,19 @@ TEST_F(Effects, FadeNothingWhereAStrokeMissedThePicture)
     fade_last_change(50);
 }
 
+// What was undone holds the paint before it was faded.
+TEST_F(Effects, LeaveNothingToRedoOnceTheLastOneIsFaded)
+{
+    fill(*document, {0, 0, 400, 600}, colour);
+    run_negative();
+    run_negative();
+    undo_last(false);
+    fade_last_change(50);
+    const uint32_t faded = ColourAt(100, 100);
+    redo_last();
+    EXPECT_EQ(ColourAt(100, 100), faded);
+}
+
 TEST_F(Effects, FadeTowardsWhatWasThereBefore)
 {
     fill(*document, {0, 0, 400, 600}, colour);
