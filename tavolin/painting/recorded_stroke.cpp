@@ -200,8 +200,8 @@ void paint_multi_stroke(const StrokePointList& list, Fixed h, Fixed v, bool wait
             break;
     }
     Bristlon_brush_draw_end();
+    stroke_state().flush_enabled = true; // also for what diffuses in the end
     stroke_flush_display();
-    stroke_state().flush_enabled = true;
     if (wait_cursor)
         set_cursor(cursor_arrow);
 }

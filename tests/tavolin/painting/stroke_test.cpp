@@ -219,6 +219,22 @@ TEST_F(PaintedStroke, ShowsWetPaintAtOnceAtAnyZoom)
     EXPECT_EQ(view.pixels, whole);
 }
 
+TEST_F(PaintedStroke, OfSeveralCopiesShowsHowItsPaintCreeps)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    wash.post_diffuse = 10;
+    wash.stroke_type = StrokeType::Multi;
+    wash.njitter = 3;
+    Use(wash);
+    ShownPixels view(*document);
+    view.Show(0x10000);
+    Stroke({At(150, 150), At(450, 150)});
+    const std::vector<uint32_t> shown = view.pixels;
+    view.Show(0x10000);
+    EXPECT_EQ(view.pixels, shown);
+}
+
 TEST_F(PaintedStroke, OnALayerStaysInTheSelection)
 {
     constexpr int edge = 300; // the left half is protected
