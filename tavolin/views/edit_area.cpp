@@ -411,19 +411,9 @@ DbryEditArea* find_edit_area_for_window(const WindowRecord* window)
 
 DbryEditArea* find_edit_area_at_point(Point screen_point)
 {
-    const auto holds = [screen_point](const DbryEditArea& area) {
-        const CurrentPort port(area.GetWindow());
-        Point local = screen_point;
-        GlobalToLocal(&local);
-        return MacPtInRect(local, &area.GetWindow()->portRect);
-    };
-    DbryEditArea* const front = get_current_edit_area(); // where documents fill the room, all of them hold the place
-    if (front && holds(*front))
-        return front;
-    for (const auto& [window, area] : areas_by_window())
-        if (holds(*area))
-            return area;
-    return nullptr;
+    WindowPtr window = nullptr;
+    MacFindWindow(screen_point, &window);
+    return find_edit_area_for_window(window);
 }
 
 void redraw_edit_area(DbryEditArea& area)

@@ -53,6 +53,18 @@ TEST_F(DocumentControls, APressThatStaysOpensTheMenuOfAButton)
     screen.RunUntilIdle();
 }
 
+TEST_F(DocumentControls, APlaceBelongsToTheUppermostWindowThere)
+{
+    canvas* const covered[] = {OpenSmallWindowInFront(), OpenSmallWindowInFront()};
+    canvas* const beside = OpenSmallWindowInFront();
+    MoveWindow(beside->window->native, 100, 100, 200, 150, true);
+    for (canvas* const upper : covered) {
+        SelectWindow(upper->window);
+        SelectWindow(beside->window);
+        EXPECT_EQ(document_at_point({600, 800}), upper);
+    }
+}
+
 TEST_F(DocumentControls, TracingPaperLooksOnOnlyOverAPictureThatHasASource)
 {
     const DocumentButton& tracing_paper = buttons_beside_picture().front();
