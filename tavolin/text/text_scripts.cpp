@@ -40,7 +40,7 @@ constexpr ScriptNumberField range_fields[] = {{"start", ScriptNumber::Short, 0, 
                                               {"end", ScriptNumber::Short, 0, longest_range}};
 constexpr ScriptNumberField letter_fields[] = {{"start", ScriptNumber::Short, 0, longest_range},
                                                {"end", ScriptNumber::Short, 0, longest_range},
-                                               {"ch", ScriptNumber::Long, 0, 0xFFFF}};
+                                               {"ch", ScriptNumber::Long, 0, 0x10FFFF}};
 constexpr ScriptNumberField count_fields[] = {{"n_shapes", ScriptNumber::Short, 0, 1}};
 
 constexpr NumberScriptCommand create_record = {"text_create", 309, ScriptNeeds::Picture, place_fields};

@@ -91,11 +91,12 @@ void undo_newest_step(canvas& document, bool discard)
         return;
     finish_undo_step();
     UndoHistory& history = document.history;
-    if (history.undo.empty())
+    UndoQueue& steps = discard ? history.Active() : history.undo; // what is taken back for good may lie in a group
+    if (steps.empty())
         return;
     // Out of the queue while it swaps: memory that runs short must not take it away.
     UndoQueue step;
-    step.splice(step.begin(), history.undo, history.undo.begin());
+    step.splice(step.begin(), steps, steps.begin());
     step.front()->Undo();
     if (discard)
         history.ClearRedo(); // what came after it may change what goes with it

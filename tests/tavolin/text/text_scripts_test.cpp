@@ -7,6 +7,7 @@
 #include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/text/text_conversion.h"
@@ -217,8 +218,20 @@ TEST_F(TextScripts, LeaveLockedTextsAsTheyAre)
 
 TEST_F(TextScripts, TellPlacesInLongTexts)
 {
-    const std::string line = "text_char start 2000 end 2003 ch 65";
-    EXPECT_EQ(Print(*Parse(line + "\n")).substr(0, line.size()), line);
+    for (const std::string line : {"text_char start 2000 end 2003 ch 65", "text_char start 0 end 0 ch 128512"})
+        EXPECT_EQ(Print(*Parse(line + "\n")).substr(0, line.size()), line);
+}
+
+// Nobody typed anything, and the step before belongs to the painter.
+TEST_F(TextScripts, TakeEmptyTextsAwayWithinGroupsOfSteps)
+{
+    const layer* const made = new_layer_in_rect(document.get(), {0, 0, 20, 20}, {});
+    const size_t steps = document->history.undo.size();
+    play_script_now(Parse("begin_undo_group 5\ntext_create x 100.0 y 100.0\ndeselect\nend_undo_group\n"),
+                    PlaybackMode::Script);
+    EXPECT_EQ(document->history.undo.size(), steps);
+    EXPECT_EQ(document->members.next, document->members.prev);
+    EXPECT_EQ(document->members.next, made);
 }
 
 TEST_F(TextScripts, RefuseCurvesThatAreNotWhole)
