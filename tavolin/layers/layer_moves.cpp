@@ -57,8 +57,10 @@ bool move_command(const ScriptCall& call)
         Rect place = {int16_t(sides[0]), int16_t(sides[1]), int16_t(sides[2]), int16_t(sides[3])};
         rect_mapping_map_rect(playback_mapping(call), place);
         canvas& document = *current_document();
-        const Rect& before = document.op_rect;
+        const Rect before = document.op_rect;
         move_selected_layers(document, place.left - before.left, place.top - before.top);
+        if (!document.selection_active)
+            document.op_rect = place; // from which the next one counts
     });
 }
 

@@ -222,6 +222,15 @@ TEST_F(LayerScripts, WorkOnTheCurrentLayer)
     EXPECT_FALSE(group->open);
 }
 
+TEST_F(LayerScripts, MoveToPlacesOneAfterTheOther)
+{
+    set_current_layer(document.get(), top);
+    document->op_rect = top->bounds;
+    play_text("float_move top 10 left 20 bottom 90 right 100");
+    play_text("float_move top 30 left 50 bottom 110 right 130");
+    EXPECT_EQ(top->bounds, (Rect{30, 50, 110, 130}));
+}
+
 // Several steps of a recording that were one for the painter are one again, also when it ends too early.
 TEST_F(LayerScripts, GroupStepsOfUndo)
 {
