@@ -28,6 +28,47 @@ PlanePoint opposite_control(PlanePoint anchor, PlanePoint moved, PlanePoint othe
     return anchor + arm * ((other - anchor).Length() / arm.Length());
 }
 
+// Divides a piece at a parameter: it keeps the rest.
+CurveNode cut_off_start(PlanePoint start, CurveNode& piece, double u)
+{
+    const auto part = [u](PlanePoint a, PlanePoint b) { return a * (1 - u) + b * u; };
+    const PlanePoint first = part(start, piece.c1), inner = part(piece.c1, piece.c2), last = part(piece.c2, piece.end);
+    CurveNode before;
+    before.c1 = first;
+    before.c2 = part(first, inner);
+    before.kind = CurveNodeKind::Smooth;
+    piece.c1 = part(inner, last);
+    piece.c2 = last;
+    before.end = part(before.c2, piece.c1);
+    return before;
+}
+
+double length_up_to(PlanePoint start, const CurveNode& piece, double u)
+{
+    constexpr int chords = 64;
+    double length = 0;
+    PlanePoint before = start;
+    for (int i = 1; i <= chords; ++i) {
+        CurveNode rest = piece;
+        const PlanePoint here = cut_off_start(start, rest, u * i / chords).end;
+        length += (here - before).Length();
+        before = here;
+    }
+    return length;
+}
+
+// Where a part of a piece's length ends: parameters run faster where its control points are far.
+double parameter_at(PlanePoint start, const CurveNode& piece, double part_of_length)
+{
+    const double wanted = part_of_length * length_up_to(start, piece, 1);
+    double least = 0, most = 1;
+    for (int i = 0; i < 20; ++i) {
+        const double middle = (least + most) / 2;
+        (length_up_to(start, piece, middle) < wanted ? least : most) = middle;
+    }
+    return (least + most) / 2;
+}
+
 } // namespace
 
 // Along the curve a place may lie before its start or behind its end, where it goes on straight.
@@ -234,18 +275,8 @@ int DTCurveTransformation::InsertCurvePoint(PlanePoint point, double tolerance)
     const size_t index = size_t(piece - m_nodes.begin());
     const double begin = m_lengths[index == 0 ? 0 : m_nodes[index - 1].last_vertex];
     const double length = m_lengths[piece->last_vertex] - begin;
-    const double u = length > 0 ? (hit_length - begin) / length : 0.5;
-    const auto part = [u](PlanePoint a, PlanePoint b) { return a * (1 - u) + b * u; };
-    const PlanePoint first = part(StartOf(index), piece->c1), inner = part(piece->c1, piece->c2),
-                     last = part(piece->c2, piece->end);
-    CurveNode added;
-    added.c1 = first;
-    added.c2 = part(first, inner);
-    added.kind = CurveNodeKind::Smooth;
-    piece->c1 = part(inner, last);
-    piece->c2 = last;
-    added.end = part(added.c2, piece->c1);
-    m_nodes.insert(piece, added);
+    const double u = parameter_at(StartOf(index), *piece, length > 0 ? (hit_length - begin) / length : 0.5);
+    m_nodes.insert(piece, cut_off_start(StartOf(index), *piece, u));
     RebuildPolyline();
     return int(index) + 1;
 }

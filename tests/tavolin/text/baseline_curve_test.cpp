@@ -54,6 +54,7 @@ TEST(BaselineCurve, IsDividedByClicksOnBothSidesOfItsBends)
             curve.SetCurveMode(CurveMode::Turning);
             const PlanePoint on_it = curve.CurvePointAt({x, 0}, {x, 0}), end = curve.Nodes().back().end;
             EXPECT_EQ(curve.InsertCurvePoint(on_it + PlanePoint{0, above}, 2), 1) << x << ", " << above;
+            expect_near(curve.Nodes().front().end, on_it, 3); // below the pointer
             expect_near(curve.Nodes().back().end, end);
         }
     DTCurveTransformation curve;
