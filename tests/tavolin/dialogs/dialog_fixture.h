@@ -2,6 +2,7 @@
 
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/dialogs.h"
+#include "platform/toolbox/events.h"
 #include "platform/toolbox/resources.h"
 #include "platform/windows/input.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
@@ -15,6 +16,7 @@ struct ShippedDialogs {
     ShippedDialogs()
     {
         InitGraf(nullptr);
+        FlushEvents(everyEvent, 0); // a test before may have left some unread
         const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
         file = OpenResFileW((program / "Resources/11.2/EN/Tavolin.rsr").wstring(), kReadResources);
         EXPECT_NE(file, -1);
