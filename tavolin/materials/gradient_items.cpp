@@ -2,8 +2,10 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
+#include "platform/toolbox/fixed.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/interface/button_item.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/gradient_library.h"
@@ -11,6 +13,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <functional>
 #include <numbers>
 
 namespace
@@ -42,6 +45,16 @@ private:
 
 // --- The ring
 
+// As long as the mouse is held, `show` hears how far the gradient has turned by now.
+void animate_grad_square(Point mouse, const std::function<void(Fixed turned)>& show)
+{
+    constexpr Fixed step = 3072;
+    for (Fixed turned = 0; follow_mouse(mouse, 0);) {
+        turned += FixMul(step, current_gradation().spirality);
+        show(turned);
+    }
+}
+
 class GradientRing : public GradientItem
 {
 public:
@@ -50,6 +63,10 @@ public:
     std::wstring HelpText() const override
     {
         return gradient_text(current_gradation().type == GradationType::Spiral ? L"Wind" : L"Turn");
+    }
+    std::wstring HelpTextAt(Point point) const override
+    {
+        return IsOnButton(point) ? gradient_text(L"Animate") : HelpText();
     }
 
     void Draw(Graphics& graphics) override
@@ -64,7 +81,9 @@ public:
         const int side = std::max(int(std::ceil(2 * inside)), 1);
         graphics.Save();
         graphics.Clip(Path().Ellipse(disc));
-        graphics.DrawBitmap(*gradation_picture(current_gradation(), side, side), disc.x, disc.y);
+        Gradation shown = current_gradation();
+        shown.angle += m_turned;
+        graphics.DrawBitmap(*gradation_picture(shown, side, side), disc.x, disc.y);
         graphics.Restore();
 
         const double angle = m_winds ? Turns() * full_turn : current_gradation().angle / 65536.0;
@@ -77,11 +96,15 @@ public:
                             {float(Place().left), CentreY() + radius + 1, float(Place().right - Place().left),
                              float(theme::scaled(text_height))},
                             theme::text, {Align::Centre, Align::Centre, false, false, false});
+        draw_icon_button(graphics, "ScriptPlay", ButtonPlace(),
+                         m_is_animated ? IconButtonLook::Pressed : IconButtonLook::Plain);
     }
 
     void Click(const EventRecord& event) override
     {
         Point mouse = event.where;
+        if (IsOnButton(mouse))
+            return Animate(mouse);
         if (std::hypot(mouse.h - CentreX(), mouse.v - CentreY()) > Radius())
             return;
         m_winds = event.modifiers & cmdKey && current_gradation().type == GradationType::Spiral;
@@ -118,6 +141,29 @@ private:
     float CentreX() const { return float(Place().left + Place().right) / 2; }
     float CentreY() const { return float(Place().top) + Radius() + 1; }
 
+    RECT ButtonPlace() const // beside the text
+    {
+        const int side = theme::scaled(text_height + 2);
+        return {Place().right - side, Place().bottom - side, Place().right, Place().bottom};
+    }
+    bool IsOnButton(Point point) const
+    {
+        const RECT place = ButtonPlace();
+        return point.h >= place.left && point.h < place.right && point.v >= place.top && point.v < place.bottom;
+    }
+
+    void Animate(Point mouse)
+    {
+        const auto show = [this](bool is_animated, Fixed turned) {
+            m_is_animated = is_animated;
+            m_turned = turned;
+            Redraw(true);
+        };
+        show(true, 0);
+        animate_grad_square(mouse, [&show](Fixed turned) { show(true, turned); });
+        show(false, 0);
+    }
+
     double AngleOf(Point mouse) const
     {
         const double angle = std::atan2(CentreY() - mouse.v, mouse.h - CentreX());
@@ -141,6 +187,8 @@ private:
     }
 
     bool m_winds = false; // while it is dragged
+    bool m_is_animated = false;
+    Fixed m_turned = 0; // then, beyond its own angle
 };
 
 // --- Small pictures side by side, one of which holds

@@ -311,11 +311,28 @@ private:
     const int m_listener;
 };
 
+class GradientSelector : public MaterialSelector
+{
+public:
+    GradientSelector()
+        : MaterialSelector(objects::current_grad, materials_of(FillSource::Gradation)),
+          m_listener(listen_to_colors([this] {
+              if (current_gradation().of_current_colours)
+                  Redraw(false);
+          }))
+    {
+    }
+    ~GradientSelector() override { stop_listening_to_colors(m_listener); }
+
+private:
+    const int m_listener;
+};
+
 } // namespace
 
 std::unique_ptr<PaletteItem> make_gradient_selector()
 {
-    return std::make_unique<MaterialSelector>(objects::current_grad, materials_of(FillSource::Gradation));
+    return std::make_unique<GradientSelector>();
 }
 
 std::unique_ptr<PaletteItem> make_pattern_selector()
