@@ -87,12 +87,13 @@ void TNxTablet::ResetRing()
     m_ring.clear();
 }
 
-// A sample that follows sooner than the rate allows takes the place of the one before, unless a button changed.
+// A sample of the mouse that follows sooner than the rate allows takes the place of the one before, unless a button
+// changed. Pens may send several at once, and each is a part of the line.
 void TNxTablet::Add(const PenSample& sample)
 {
     const TNxScaledTabletPacket packet = scaled(sample);
-    const bool tooSoon = m_ring.size() > 1 && same_buttons(packet, m_ring.back()) &&
-                         same_buttons(packet, m_ring[m_ring.size() - 2]) &&
+    const bool tooSoon = packet.kind == TNxSampleKind::Mouse && m_ring.size() > 1 &&
+                         same_buttons(packet, m_ring.back()) && same_buttons(packet, m_ring[m_ring.size() - 2]) &&
                          packet.time - m_ring[m_ring.size() - 2].time <= m_period;
     if (tooSoon)
         m_ring.pop_back();

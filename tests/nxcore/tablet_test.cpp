@@ -27,12 +27,23 @@ protected:
         screen.Pen(sample);
     }
 
-    std::vector<double> Places()
+    void Mouse(uint32_t time, double x, bool down)
+    {
+        PenSample sample;
+        sample.time = time;
+        sample.x = x;
+        sample.down = down;
+        sample.buttons = down;
+        screen.Pen(sample);
+    }
+
+    std::vector<double> Places(double last)
     {
         std::vector<double> places;
-        for (TNxScaledTabletPacket packet; tablet->ReadScaledPacket(packet) && packet.time != lastTime;) {
-            lastTime = packet.time;
+        for (TNxScaledTabletPacket packet; tablet->ReadScaledPacket(packet);) {
             places.push_back(packet.x);
+            if (packet.x == last)
+                break;
         }
         return places;
     }
@@ -40,7 +51,6 @@ protected:
     MemoryScreen screen;
     std::unique_ptr<TNxTablet> tablet = TNxTablet::Create(250, 100);
     TNxScaledTabletPacket packet;
-    uint32_t lastTime = 0;
 };
 
 TEST_F(Tablet, HandsOutWhatThePenDid)
@@ -68,14 +78,21 @@ TEST_F(Tablet, TheMouseHasFullPressure)
     EXPECT_EQ(packet.pressure, 1);
 }
 
-TEST_F(Tablet, KeepsToItsRateButNotAtTheEndsOfAStroke)
+TEST_F(Tablet, KeepsToItsRateWithAMouseButNotAtTheEndsOfAStroke)
 {
     for (uint32_t time = 1; time <= 20; time++)
-        Pen(time, time, time > 2 && time < 20);
-    const std::vector<double> places = Places();
+        Mouse(time, time, time > 2 && time < 20);
+    const std::vector<double> places = Places(20);
     EXPECT_LE(places.size(), 8u);
     EXPECT_THAT(places, testing::Contains(3)) << "the first down";
     EXPECT_EQ(places.back(), 20);
+}
+
+TEST_F(Tablet, TakesAllThatAPenSendsAtOnce)
+{
+    for (uint32_t place = 1; place <= 7; place++)
+        Pen(30, place, true);
+    EXPECT_THAT(Places(7), testing::ElementsAre(1, 2, 3, 4, 5, 6, 7));
 }
 
 TEST_F(Tablet, ARestingPenGoesOnPainting)

@@ -212,6 +212,7 @@ TEST_F(PaintingInWindow, ErasesAsMuchByATapAsByALine)
         PenSample sample = {.y = double(place.y), .values = PEN_PRESSURE, .pen = 93, .device = PenDevice::Pen};
         sample.near = true;
         for (int i = 0; i <= 20; ++i) {
+            sample.time += 8;
             sample.x = place.x + length * i / 20.0;
             sample.pressure = i == 0 ? 0.05f : 1;
             sample.down = i < 20;
@@ -222,7 +223,8 @@ TEST_F(PaintingInWindow, ErasesAsMuchByATapAsByALine)
     draw(50, 200);
     draw(120, 0);
     draw(190, int(eraser.radius)); // and not twice as much by a short one
-    const int line = int(Pixel(300, 50) & 0xFF);
+    // Where a line does as much as on the mean.
+    const int line = int(Pixel(300, int16_t(50 + 0.6 * eraser.radius)) & 0xFF);
     EXPECT_GT(line, 0x40);
     EXPECT_GT(int(Pixel(200, 120) & 0xFF), line - 0x10);
     EXPECT_NEAR(int(Pixel(int(200 + eraser.radius / 2), 190) & 0xFF), line, 0x10);
