@@ -53,7 +53,7 @@ constexpr KeyRow kKeys[] = {
     special(VK_DOWN, 0x7D, kDownArrowCharacter),
     special(VK_LEFT, 0x7B, kLeftArrowCharacter),
     special(VK_RIGHT, 0x7C, kRightArrowCharacter),
-    special(VK_NUMLOCK, 0x47, 0x1B),
+    special(VK_NUMLOCK, 0x47, 0x10),
     special(VK_SPACE, 0x31, ' '),
     {VK_RETURN, 0, kReturnCharacter, 0x24},
     {VK_ENTER, 0, kEnterCharacter, 0x4C},

@@ -205,7 +205,7 @@ void TEKey(int16_t character, TEHandle handle)
                   extend);
     } else if (character == kBackspaceCharacter || character == kDeleteCharacter) {
         erase_backwards(handle, character == kDeleteCharacter, modifiers & cmdKey);
-    } else {
+    } else if (character >= ' ') {
         const char32_t typed = mac_roman_character(uint8_t(character));
         replace_selection(handle, wide_to_utf8(std::wstring(1, wchar_t(typed))));
     }

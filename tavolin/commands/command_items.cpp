@@ -32,7 +32,7 @@ constexpr SpecialKey special_keys[] = {
     {"VK_DELETE", 0x757F, 175}, {"VK_INSERT", 0x7205, 176},  {"VK_HOME", 0x7301, 179},
     {"VK_END", 0x7704, 180},    {"VK_PAGEUP", 0x740B, 181},  {"VK_PAGEDOWN", 0x790C, 182},
     {"VK_UP", 0x7E1E, 183},     {"VK_DOWN", 0x7D1F, 184},    {"VK_LEFT", 0x7B1C, 185},
-    {"VK_RIGHT", 0x7C1D, 186},  {"VK_NUMLOCK", 0x471B, 187}, {"VK_SPACE", 0x3120, 188},
+    {"VK_RIGHT", 0x7C1D, 186},  {"VK_NUMLOCK", 0x4710, 187}, {"VK_SPACE", 0x3120, 188},
 };
 
 ShortcutCode code_of_key_text(const std::string& text)

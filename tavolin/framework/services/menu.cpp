@@ -19,7 +19,7 @@ struct KeyName {
     const wchar_t* name;
 };
 constexpr KeyName key_names[] = {
-    {0x3009, L"Tab"},  {0x3120, L"Space"},     {0x3308, L"Backspace"}, {0x471B, L"NumLock"}, {0x6010, L"F5"},
+    {0x3009, L"Tab"},  {0x3120, L"Space"},     {0x3308, L"Backspace"}, {0x4710, L"NumLock"}, {0x6010, L"F5"},
     {0x6110, L"F6"},   {0x6210, L"F7"},        {0x6310, L"F3"},        {0x6410, L"F8"},      {0x6510, L"F9"},
     {0x6710, L"F11"},  {0x6910, L"F13"},       {0x6D10, L"F10"},       {0x6F10, L"F12"},     {0x7205, L"Insert"},
     {0x7301, L"Home"}, {0x740B, L"Page_Up"},   {0x757F, L"Delete"},    {0x7610, L"F4"},      {0x7704, L"End"},

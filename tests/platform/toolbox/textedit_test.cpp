@@ -1,8 +1,10 @@
 #include "tests/platform/toolbox/offscreen_port.h"
 
+#include "platform/toolbox/event_queue.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/textedit.h"
+#include "platform/windows/input.h"
 
 #include "platform/screen/memory_screen.h"
 
@@ -51,6 +53,17 @@ TEST_F(TextFields, StepOverWholeCharacters)
     TEKey(kHomeCharacter, field);
     TEKey(kBackspaceCharacter, field);
     EXPECT_EQ(Text(), "ax");
+}
+
+TEST_F(TextFields, TakeNoKeyThatTypesNothing)
+{
+    Set("12");
+    for (const int key : {VK_NUMLOCK, VK_F5, VK_INSERT, VK_PAGEUP, VK_PAGEDOWN}) {
+        const uint8_t character = key_message_of(key, 0) & 0xFF;
+        EXPECT_NE(character, kEscapeCharacter) << key;
+        TEKey(character, field);
+    }
+    EXPECT_EQ(Text(), "12");
 }
 
 TEST_F(TextFields, ReplaceTheSelection)
