@@ -99,6 +99,10 @@ bool screen_is_chosen();
 
 // What every function does that looks for input: fetches it, and shows what was drawn in the meantime.
 void fetch_screen_input();
+// For whoever saves what is left when the program fails: the display may be what it waits for. An unseen screen takes
+// its place, and nothing is freed.
+void give_screen_up();
+
 void glance_at_screen_input();
 
 // Pointer and keys as of the newest input; bit 7: down, bit 0: pressed since it was last cleared.

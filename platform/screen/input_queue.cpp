@@ -69,6 +69,11 @@ void use_screen_back_end(ScreenBackEnd* back_end)
     redraw_screen({0, 0, size.cx, size.cy});
 }
 
+void give_screen_up()
+{
+    current_back_end = nullptr;
+}
+
 bool screen_is_chosen()
 {
     return current_back_end != nullptr;

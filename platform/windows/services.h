@@ -58,8 +58,10 @@ bool become_only_instance(const std::wstring& name, const std::vector<std::wstri
 void receive_files_of_later_starts(HWND window);
 
 // The user's session ends, or Ctrl+C is pressed in the terminal: `end` runs on a thread of its own. The second time the
-// program ends at once.
+// program ends at once. The thread that asked for this has some seconds to say that it has taken the order; otherwise
+// it has frozen, and what it would do when the program fails is done.
 void when_told_to_end(void (*end)());
+void take_order_to_end();
 
 // The machine goes to sleep: the window hears it first (WM_POWERBROADCAST), and has some seconds for its answer.
 void tell_window_of_sleep(HWND window);

@@ -49,6 +49,7 @@ int report_error(Display* display, XErrorEvent* error)
 int end_without_display(Display*)
 {
     std::fputs("The connection to the display is lost.\n", stderr);
+    give_screen_up();
     if (display_lost)
         display_lost();
     std::_Exit(EXIT_FAILURE);

@@ -1,5 +1,7 @@
 #include "platform/windows/services/failure.h"
 
+#include "platform/screen/back_end.h"
+
 #include <signal.h>
 #include <sys/mman.h>
 #include <unistd.h>
@@ -25,6 +27,7 @@ void rescue_once()
     if (begun.test_and_set())
         return;
     alarm(longest_rescue);
+    give_screen_up();
     rescue();
 }
 

@@ -17,9 +17,10 @@
 namespace
 {
 constexpr int signals[] = {SIGTERM, SIGINT, SIGHUP};
-constexpr auto time_for_saving = std::chrono::seconds(2);
+constexpr auto time_for_saving = std::chrono::seconds(2), longest_silence = std::chrono::seconds(8);
 
 std::atomic<int> told = -1; // wakes the thread that ends the program
+std::atomic<bool> order_is_taken = false;
 
 void wake(int)
 {
@@ -33,7 +34,7 @@ void wake(int)
 void when_told_to_end(void (*end)())
 {
     const int waker = eventfd(0, EFD_CLOEXEC);
-    const bool is_waiting = run_in_background([end, waker] {
+    const bool is_waiting = run_in_background([end, waker, caller = pthread_self()] {
         uint64_t count;
         if (read(waker, &count, sizeof count) != sizeof count)
             return;
@@ -41,6 +42,9 @@ void when_told_to_end(void (*end)())
         std::this_thread::sleep_for(time_for_saving);
         for (const int signal : signals)
             ::signal(signal, SIG_DFL);
+        std::this_thread::sleep_for(longest_silence);
+        if (!order_is_taken && told == waker)
+            pthread_kill(caller, SIGABRT);
     });
     if (!is_waiting) { // they end the program as they would without this
         close(waker);
@@ -52,4 +56,9 @@ void when_told_to_end(void (*end)())
     action.sa_flags = SA_RESTART;
     for (const int signal : signals)
         sigaction(signal, &action, nullptr);
+}
+
+void take_order_to_end()
+{
+    order_is_taken = true;
 }

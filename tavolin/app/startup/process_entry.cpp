@@ -115,6 +115,7 @@ bool run_until_quit()
         AppMain();
         return quit_was_agreed();
     } catch (const ProgramAbort&) {
+        take_order_to_end();
         tell("it was told to stop at once");
         save_recovered_documents();
         keep_settings();
