@@ -69,32 +69,45 @@ int button_key(int button)
     }
 }
 
+// Of 24 bits, or with room for alpha where the screen itself has more or fewer colours; false: there is none.
+bool choose_visual(Connection& connection)
+{
+    for (const int depth : {24, 32}) {
+        XVisualInfo info;
+        if (XMatchVisualInfo(connection.display, DefaultScreen(connection.display), depth, TrueColor, &info) &&
+            info.red_mask == 0xFF0000) {
+            connection.visual = info.visual;
+            connection.depth = depth;
+            return true;
+        }
+    }
+    return false;
+}
+
 Connection connect()
 {
     Connection connection;
     connection.display = XOpenDisplay(nullptr);
     if (!connection.display)
         return connection;
-    const int screen = DefaultScreen(connection.display);
-    connection.root = RootWindow(connection.display, screen);
-    XVisualInfo info;
-    if (!XMatchVisualInfo(connection.display, screen, 24, TrueColor, &info) || info.red_mask != 0xFF0000) {
+    connection.root = DefaultRootWindow(connection.display);
+    if (!choose_visual(connection)) {
         std::fputs("The display has no 24-bit colours.\n", stderr);
         XCloseDisplay(connection.display);
         connection.display = nullptr;
         return connection;
     }
-    connection.visual = info.visual;
 
     const RECT area = work_area(connection);
     XSetWindowAttributes attributes{};
-    attributes.colormap = XCreateColormap(connection.display, connection.root, info.visual, AllocNone);
+    attributes.colormap = XCreateColormap(connection.display, connection.root, connection.visual, AllocNone);
     attributes.bit_gravity = NorthWestGravity;
     attributes.event_mask =
         KeyPressMask | KeyReleaseMask | FocusChangeMask | ExposureMask | StructureNotifyMask | PropertyChangeMask;
-    connection.window = XCreateWindow(connection.display, connection.root, area.left, area.top,
-                                      unsigned(area.right - area.left), unsigned(area.bottom - area.top), 0, info.depth,
-                                      InputOutput, info.visual, CWColormap | CWBitGravity | CWEventMask, &attributes);
+    connection.window =
+        XCreateWindow(connection.display, connection.root, area.left, area.top, unsigned(area.right - area.left),
+                      unsigned(area.bottom - area.top), 0, connection.depth, InputOutput, connection.visual,
+                      CWBorderPixel | CWColormap | CWBitGravity | CWEventMask, &attributes);
     return connection;
 }
 

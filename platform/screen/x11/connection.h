@@ -15,7 +15,7 @@ struct Connection {
     Window root = 0;
     Window window = 0;
     Visual* visual = nullptr;
-    int depth = 24;
+    int depth = 24; // 32: the top byte of a pixel counts as alpha
 
     Atom Intern(const char* name) const { return XInternAtom(display, name, 0); }
     std::wstring NameOf(Atom atom) const;

@@ -127,9 +127,21 @@ Surface Frame::Pixels()
     return {m_image->width, m_image->height, m_image->bytes_per_line / 4, reinterpret_cast<uint32_t*>(m_image->data)};
 }
 
+// What lies under the program's window must not shine through.
+void Frame::MakeOpaque(const RECT& part)
+{
+    for (int32_t y = part.top; y < part.bottom; ++y) {
+        auto* const row = reinterpret_cast<uint32_t*>(m_image->data + size_t(y) * size_t(m_image->bytes_per_line));
+        for (int32_t x = part.left; x < part.right; ++x)
+            row[x] |= 0xFF000000;
+    }
+}
+
 void Frame::Show(std::span<const RECT> parts)
 {
     for (const RECT& part : parts) {
+        if (m_connection.depth == 32)
+            MakeOpaque(part);
         const unsigned width = unsigned(part.right - part.left), height = unsigned(part.bottom - part.top);
         const bool last = &part == &parts.back();
         if (m_segment.shmaddr)

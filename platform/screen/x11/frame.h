@@ -29,6 +29,7 @@ private:
     bool MakeShared(int32_t width, int32_t height);
     void MakePlain(int32_t width, int32_t height);
     void Drop();
+    void MakeOpaque(const RECT& part);
 
     const Connection& m_connection;
     GC m_context;

@@ -4,6 +4,7 @@
 
 #include <X11/Xatom.h>
 
+#include <algorithm>
 #include <vector>
 
 namespace x11
@@ -40,6 +41,8 @@ void Splash::Show(const Surface& picture)
     std::vector<uint32_t> pixels;
     for (int32_t y = 0; y < picture.height; ++y)
         pixels.insert(pixels.end(), picture.row(y), picture.row(y) + picture.width);
+    if (m_connection.depth == 32)
+        std::ranges::for_each(pixels, [](uint32_t& pixel) { pixel |= 0xFF000000; });
     const auto depth = unsigned(m_connection.depth), width = unsigned(picture.width), height = unsigned(picture.height);
     XImage* const image = XCreateImage(m_connection.display, m_connection.visual, depth, ZPixmap, 0,
                                        reinterpret_cast<char*>(pixels.data()), width, height, 32, 0);
