@@ -22,6 +22,7 @@
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/edit_area.h"
+#include "tavolin/views/tools/brush_tool.h"
 #include "tavolin/views/tools/crop_tool.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_rotation.h"
@@ -219,14 +220,17 @@ void add_item(PopUpMenu& menu, const ToolMenuItem& item, canvas& document)
     }
 }
 
-void run_tool_menu(const ToolMenuItems& items, const DocMouseEvent& event, Point screen_point)
+void run_tool_menu(const ToolMenuItems& of_tool, const DocMouseEvent& event, Point screen_point)
 {
+    ToolMenuItems items = of_tool;
+    if (Tools::copies_from_chosen_place())
+        items.insert(items.begin(), {{"ToolMenus|Copy_From_Here", Tools::copy_from_here}, {line}});
     PopUpMenu menu;
     for (const ToolMenuItem& item : items)
         add_item(menu, item, *event.picture);
 
     std::vector<BrushListItem> variants;
-    if (&items == &brush_items)
+    if (&of_tool == &brush_items)
         variants = current_brush_variants();
     for (const BrushListItem& variant : variants) {
         menu.Add(utf8_to_w(variant.label));

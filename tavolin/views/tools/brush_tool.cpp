@@ -36,6 +36,7 @@
 #include "tavolin/views/tools/clone_point_marks.h"
 #include "tavolin/views/tools/drag_trail.h"
 #include "tavolin/views/tools/own_brush_tools.h"
+#include "tavolin/views/tools/tool_holder.h"
 
 #include <cmath>
 #include <utility>
@@ -83,6 +84,17 @@ void show_pen_in_ghost(CBrushGhost& ghost, const BrushSavePnt& pen)
 
 } // namespace
 
+bool copies_from_chosen_place()
+{
+    return current_tool().UsesBrush() && !feature_enabled("AutoPaintingPresets") &&
+           (current_tool_kind() == ToolKind::RubberStamp || clones(get_variant_swap().ToolVariantOrCurrent()));
+}
+
+void copy_from_here(const DocMouseEvent& event)
+{
+    set_clone_point(event, set_clone_source_at_click);
+}
+
 CBrushTool::~CBrushTool()
 {
     end_ink_eraser();
@@ -124,7 +136,7 @@ void CBrushTool::MouseDown(const DocMouseEvent& event)
         break;
     case BrushClick::CloneSource:
         if (!ClonePointMarks::Instance().BeginDrag(event, ClonePointMarks::Kind::Source))
-            set_clone_point(event, set_clone_source_at_click);
+            copy_from_here(event);
         break;
     case BrushClick::CloneDestination:
         if (!ClonePointMarks::Instance().BeginDrag(event, ClonePointMarks::Kind::Destination))

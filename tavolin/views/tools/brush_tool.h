@@ -13,6 +13,11 @@ namespace Tools
 // What a press of the brush means, by the keys that are held with it.
 enum class BrushClick { Paint, Layer, PickColour, Resize, CloneSource, CloneDestination };
 
+// Whether the tool in use copies from a place that the painter chooses, and that choice: Alt and a click make it, too,
+// but some desktops keep them for themselves.
+bool copies_from_chosen_place();
+void copy_from_here(const DocMouseEvent& event);
+
 // Paints. Also the base of the tools that paint with a brush of their own.
 class CBrushTool : public CTool
 {
