@@ -1,5 +1,6 @@
 #include "tavolin/painting/stroke_beginning.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/well.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_mask.h"
@@ -9,8 +10,8 @@
 BrushSavePnt in_paint_target(BrushSavePnt document_point)
 {
     const picture* const target = stroke_state().paint_picture;
-    document_point.x -= paint_target_origin_h(target) * 65536;
-    document_point.y -= paint_target_origin_v(target) * 65536;
+    document_point.x = fixed_sum(document_point.x, -int64_t(paint_target_origin_h(target)) * 65536);
+    document_point.y = fixed_sum(document_point.y, -int64_t(paint_target_origin_v(target)) * 65536);
     return document_point;
 }
 
@@ -27,7 +28,7 @@ bool is_beyond_layer(const BrushSavePnt& document_point)
 
 Point nearest_pixel(const BrushSavePnt& point)
 {
-    return {int16_t((point.y + 0x8000) >> 16), int16_t((point.x + 0x8000) >> 16)};
+    return {to_short(fixed_round(point.y)), to_short(fixed_round(point.x))};
 }
 
 void load_paint(const BrushSavePnt& start, uint32_t colour, bool clones_colour)

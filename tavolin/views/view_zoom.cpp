@@ -103,8 +103,11 @@ void show_picture_point_at(DbryEditArea& area, TNxPoint picture_point, Point win
     set_zoom(state, within_limits(scale));
     area.Recompute();
     const TNxPoint now = document.WindowToPictureFixed(window_point);
-    state.view_centre = {state.view_centre.x + picture_point.x - now.x, state.view_centre.y + picture_point.y - now.y};
+    state.view_centre = {fixed_sum(state.view_centre.x, int64_t(picture_point.x) - now.x),
+                         fixed_sum(state.view_centre.y, int64_t(picture_point.y) - now.y)};
     redraw_edit_area(area);
+    if (!shows_picture(document))
+        center_view_on_picture(area);
     view_has_new_scale(area);
 }
 

@@ -1,5 +1,6 @@
 #include "tavolin/views/tools/firm_touch.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/stroke.h"
@@ -81,7 +82,7 @@ void FirmTouch::Finish()
         stroke_continue_to(point);
     };
     BrushSavePnt beside = m_firmest;
-    beside.x += Fixed(tremor * one);
+    beside.x = fixed_sum(beside.x, Fixed(tremor * one));
     for (go_to(m_firmest); missing > 0;)
         go_to(point.x == m_firmest.x ? beside : m_firmest);
 }
