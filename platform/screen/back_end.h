@@ -4,6 +4,7 @@
 #include "platform/screen/fingers.h"
 #include "platform/screen/pen.h"
 #include "platform/screen/screen.h"
+#include "platform/windows/command_key.h"
 
 #include <cstdint>
 #include <deque>
@@ -38,6 +39,7 @@ struct ScreenInput {
     bool begins = false;               // the gesture
     std::wstring text{};               // what the key types; order: its name
     std::vector<std::wstring> paths{}; // dropped files
+    CommandKey command_key{};
 };
 
 struct ClipboardContents {
@@ -97,12 +99,12 @@ ScreenBackEnd& screen_back_end();
 void use_screen_back_end(ScreenBackEnd* back_end); // not owned; null ends it
 bool screen_is_chosen();
 
-// What every function does that looks for input: fetches it, and shows what was drawn in the meantime.
-void fetch_screen_input();
 // For whoever saves what is left when the program fails: the display may be what it waits for. An unseen screen takes
 // its place, and nothing is freed.
 void give_screen_up();
 
+// What every function does that looks for input: fetches it, and shows what was drawn in the meantime.
+void fetch_screen_input();
 void glance_at_screen_input();
 
 // Pointer and keys as of the newest input; bit 7: down, bit 0: pressed since it was last cleared.

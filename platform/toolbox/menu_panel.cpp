@@ -180,7 +180,7 @@ void MenuPanel::HighlightNext(int step)
     }
 }
 
-void MenuPanel::HighlightByLetter(wchar_t letter)
+bool MenuPanel::HighlightByLetter(wchar_t letter)
 {
     const auto count = int16_t(m_rows.size());
     for (int16_t step = 1; step <= count; ++step) {
@@ -188,9 +188,10 @@ void MenuPanel::HighlightByLetter(wchar_t letter)
         const MenuItem& item = *menu_item(m_menu, number);
         if (can_be_chosen(item) && !item.text.empty() && lower_case(item.text.front()) == lower_case(letter)) {
             Highlight(number);
-            return;
+            return true;
         }
     }
+    return false;
 }
 
 void MenuPanel::Scroll(int pixels)

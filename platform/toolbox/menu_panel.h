@@ -28,9 +28,9 @@ public:
     RECT ItemPlace(int16_t item) const;       // on the screen
 
     int16_t Highlighted() const { return m_highlighted; }
-    void Highlight(int16_t item); // scrolls it into view; 0: none
-    void HighlightNext(int step); // the next one that can be chosen
-    void HighlightByLetter(wchar_t letter);
+    void Highlight(int16_t item);           // scrolls it into view; 0: none
+    void HighlightNext(int step);           // the next one that can be chosen
+    bool HighlightByLetter(wchar_t letter); // the next one that begins with it
     void Scroll(int pixels);
 
 private:

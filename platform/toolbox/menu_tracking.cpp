@@ -298,7 +298,8 @@ void MenuTracker::HandleKey(const MSG& message)
         Choose();
         break;
     default:
-        if (const wchar_t letter = typed_character(message.lParam))
-            panel.HighlightByLetter(letter);
+        if (const wchar_t letter = typed_character(message.lParam);
+            !(letter && panel.HighlightByLetter(letter)) && message.wParam >= 'A' && message.wParam <= 'Z')
+            panel.HighlightByLetter(wchar_t(message.wParam));
     }
 }

@@ -4,6 +4,7 @@
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/session.h"
 #include "platform/toolbox/window_face.h"
+#include "platform/windows/command_key.h"
 #include "platform/windows/input.h"
 #include "platform/windows/native_window.h"
 
@@ -116,7 +117,8 @@ LRESULT Qmw_EventKey(HWND native, UINT message, WPARAM wparam, LPARAM lparam)
     const uint32_t key = key_message_of(int(wparam), typed_character(lparam));
     if (key == 0)
         return 0;
-    ToolboxEventQueue::Instance().Post(event_now(lparam & KEY_REPEATS ? autoKey : keyDown, key));
+    const uint64_t command_key = packed_key(command_key_of(lparam)) << command_key_in_event;
+    ToolboxEventQueue::Instance().Post(event_now(lparam & KEY_REPEATS ? autoKey : keyDown, key | command_key));
     return 0;
 }
 

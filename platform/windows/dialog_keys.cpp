@@ -150,14 +150,21 @@ bool press_mnemonic(const NativeWindow& dialog, wchar_t letter)
     }
     return false;
 }
+
+// The letter that the key types, or else the Latin one that stands for it.
+bool press_letter_of(const NativeWindow& dialog, const MSG& key)
+{
+    const wchar_t typed = typed_character(key.lParam);
+    return (typed && press_mnemonic(dialog, typed)) ||
+           (key.wParam >= 'A' && key.wParam <= 'Z' && press_mnemonic(dialog, wchar_t(key.wParam)));
+}
 } // namespace
 
 bool IsDialogMessage(HWND dialog, MSG* message)
 {
     if (!live_window(dialog) || (message->hwnd != dialog && !IsChild(dialog, message->hwnd)))
         return false;
-    if (message->message == WM_SYSKEYDOWN && typed_character(message->lParam) &&
-        press_mnemonic(*dialog, typed_character(message->lParam)))
+    if (message->message == WM_SYSKEYDOWN && press_letter_of(*dialog, *message))
         return true;
     if (message->message == WM_KEYDOWN) {
         const int wants = live_window(message->hwnd) && message->hwnd != dialog ? dialog_code(message->hwnd) : 0;
@@ -181,8 +188,7 @@ bool IsDialogMessage(HWND dialog, MSG* message)
             case VK_CANCEL:
                 return cancel(dialog);
             default:
-                if (!(wants & DLGC_WANTCHARS) && typed_character(message->lParam) &&
-                    press_mnemonic(*dialog, typed_character(message->lParam)))
+                if (!(wants & DLGC_WANTCHARS) && press_letter_of(*dialog, *message))
                     return true;
                 break;
             }

@@ -299,10 +299,12 @@ std::optional<MSG> key_message(const ScreenInput& input, bool was_down)
     uint64_t l = 1 | (down && was_down ? uint64_t(KEY_REPEATS) : 0);
     if (!input.text.empty())
         l |= uint64_t(uint32_t(input.text.front())) << 32;
+    l |= packed_key(input.command_key) << command_key_in_lparam;
     // A composed text comes as one key for each character.
     if (down && input.text.size() > 1) {
         ScreenInput rest = input;
         rest.key = VK_PROCESSKEY;
+        rest.command_key = {};
         rest.text.erase(0, 1);
         waiting_screen_input().push_front(std::move(rest));
     }

@@ -3,6 +3,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/settings/registry.h"
 #include "platform/toolbox/events.h"
+#include "platform/windows/command_key.h"
 #include "tavolin/base/content/resource_folders.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/xml_tree.h"
@@ -161,7 +162,8 @@ bool load_command_table_file(CommandItemTables& tables, const wchar_t* name)
 
 ShortcutCode shortcut_of_key(const EventRecord& event)
 {
-    ShortcutCode code = event.message & 0xFF;
+    const char meant = command_key_of(event).character;
+    ShortcutCode code = meant ? uint8_t(meant) : event.message & 0xFF;
     if (code >= 'A' && code <= 'Z')
         code += 'a' - 'A';
     if (code < 0x21 || code > 0x7E)

@@ -80,9 +80,9 @@ void show_pointer_place(Point place)
 bool choose_drawing_mode(const EventRecord& event)
 {
     constexpr uint32_t first_key = 18, last_key = 20; // of the digits
-    const uint32_t key = event.message >> 8 & 0xFF, character = event.message & 0xFF;
-    if (event.modifiers & (cmdKey | controlKey) || key < first_key || key > last_key ||
-        (character >= '0' && character <= '3') || !get_current_edit_area())
+    const uint32_t key = event.message >> 8 & 0xFF;
+    if ((event.modifiers & (cmdKey | shiftKey | controlKey)) != shiftKey || key < first_key || key > last_key ||
+        !get_current_edit_area())
         return false;
     set_and_record_frisket_draw_mode(int(key - first_key));
     return true;

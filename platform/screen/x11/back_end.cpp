@@ -270,7 +270,7 @@ private:
         return uint32_t(time) + m_time_difference;
     }
 
-    void Post(Kind kind, Time time, int key = 0, int amount = 0, std::wstring text = {})
+    void Post(Kind kind, Time time, int key = 0, int amount = 0, std::wstring text = {}, CommandKey command_key = {})
     {
         ScreenInput input;
         input.kind = kind;
@@ -279,6 +279,7 @@ private:
         input.key = key;
         input.amount = amount;
         input.text = std::move(text);
+        input.command_key = command_key;
         post_screen_input(std::move(input));
     }
 
@@ -343,7 +344,7 @@ private:
             break;
         case MappingNotify: {
             XEvent mapping = event;
-            XRefreshKeyboardMapping(&mapping.xmapping);
+            m_keyboard.TakeMapping(mapping.xmapping);
             break;
         }
         default:
@@ -378,7 +379,10 @@ private:
         if (key == 0)
             return;
         const bool down = event.type == KeyPress;
-        Post(down ? Kind::KeyDown : Kind::KeyUp, event.time, key, 0, down ? m_keyboard.Text(event) : std::wstring());
+        if (down)
+            Post(Kind::KeyDown, event.time, key, 0, m_keyboard.Text(event), m_keyboard.ForCommands(event));
+        else
+            Post(Kind::KeyUp, event.time, key);
     }
 
     // A shortcut of the window manager, or a menu of another program, heard of releases in our place.

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <memory>
 
 namespace x11
 {
@@ -107,6 +108,7 @@ bool is_digit(KeySym symbol)
 Keyboard::Keyboard(const Connection& connection) : m_connection(connection)
 {
     XkbSetDetectableAutoRepeat(connection.display, 1, nullptr);
+    LearnPlaces();
     UseMethod(chosen_method);
     if (!m_method)
         WaitForMethod();
@@ -178,27 +180,114 @@ void Keyboard::SetFocus(bool focused)
         XUnsetICFocus(m_context);
 }
 
+// A key that is the same in all layouts has one group only.
+KeySym Keyboard::Symbol(unsigned keycode, unsigned group, unsigned level) const
+{
+    const auto symbol = [&](unsigned in_group, unsigned at) {
+        return XkbKeycodeToKeysym(m_connection.display, KeyCode(keycode), int(in_group), int(at));
+    };
+    return symbol(group, 0) == NoSymbol ? symbol(0, level) : symbol(group, level);
+}
+
+// The layout in use, if it has Latin letters, or else the first other one that has.
+std::optional<unsigned> Keyboard::LatinGroup(unsigned in_use) const
+{
+    const auto has_letters = [this](unsigned group) {
+        for (int keycode = 8; keycode < 256; ++keycode)
+            if (XkbKeycodeToKeysym(m_connection.display, KeyCode(keycode), int(group), 0) == XK_a)
+                return true;
+        return false;
+    };
+    for (const unsigned group : {in_use, 0u, 1u, 2u, 3u})
+        if (has_letters(group))
+            return group;
+    return {};
+}
+
+void Keyboard::LearnPlaces()
+{
+    struct Row {
+        const char *name, *plain, *shifted;
+    };
+    constexpr Row rows[] = {{"AE", "1234567890-=", "!@#$%^&*()_+"},
+                            {"AD", "qwertyuiop[]", "QWERTYUIOP{}"},
+                            {"AC", "asdfghjkl;'", "ASDFGHJKL:\""},
+                            {"AB", "zxcvbnm,./", "ZXCVBNM<>?"}};
+    m_places = {};
+    const std::unique_ptr<XkbDescRec, void (*)(XkbDescPtr)> keyboard(
+        XkbGetMap(m_connection.display, 0, XkbUseCoreKbd),
+        [](XkbDescPtr description) { XkbFreeKeyboard(description, XkbAllComponentsMask, True); });
+    if (!keyboard || XkbGetNames(m_connection.display, XkbKeyNamesMask, keyboard.get()) != Success)
+        return;
+    for (size_t keycode = keyboard->min_key_code; keycode <= keyboard->max_key_code; ++keycode) {
+        const std::string name(keyboard->names->keys[keycode].name, XkbKeyNameLength);
+        if (name == "TLDE")
+            m_places[keycode] = {'`', '~'};
+        else if (name == "BKSL")
+            m_places[keycode] = {'\\', '|'};
+        for (const Row& row : rows)
+            for (size_t i = 0; row.plain[i]; ++i)
+                if (name == row.name + std::string(i < 9 ? "0" : "") + std::to_string(i + 1))
+                    m_places[keycode] = {row.plain[i], row.shifted[i]};
+    }
+}
+
+void Keyboard::TakeMapping(XMappingEvent& event)
+{
+    XRefreshKeyboardMapping(&event);
+    LearnPlaces();
+}
+
 int Keyboard::Code(const XKeyEvent& event) const
 {
     if (event.keycode == 0)
         return VK_PROCESSKEY; // text that an input method has composed
-    const unsigned group = XkbGroupForCoreState(event.state);
-    const auto symbol = [&](unsigned in_group, unsigned level) {
-        return XkbKeycodeToKeysym(m_connection.display, KeyCode(event.keycode), int(in_group), int(level));
-    };
+    const unsigned in_use = XkbGroupForCoreState(event.state);
     // The number pad follows Num Lock; a row of digits behind Shift still counts as digits.
-    if (IsKeypadKey(symbol(group, 1)) && event.state & Mod2Mask)
-        return code_of(symbol(group, 1));
-    if (is_digit(symbol(group, 1)))
-        return int(symbol(group, 1));
-    for (const unsigned candidate : {group, 0u, 1u}) // other alphabets keep the Latin keys in another group
-        if (const int code = code_of(symbol(candidate, 0)); code >= 0)
+    if (const KeySym on_pad = Symbol(event.keycode, in_use, 1); IsKeypadKey(on_pad) && event.state & Mod2Mask)
+        return code_of(on_pad);
+    const std::optional<unsigned> latin = LatinGroup(in_use);
+    if (const char plain = m_places[event.keycode & 0xFF].plain; plain && !latin)
+        return code_of(KeySym(plain));
+    const unsigned group = latin.value_or(in_use);
+    if (const KeySym shifted = Symbol(event.keycode, group, 1); is_digit(shifted))
+        return int(shifted);
+    for (const unsigned candidate : {group, 0u, 1u})
+        if (const int code = code_of(Symbol(event.keycode, candidate, 0)); code >= 0)
             return code;
     return VK_PROCESSKEY;
 }
 
+// What the key would type in a layout with Latin letters; 0: the one in use has them, or it types no sign.
+char Keyboard::LatinCharacter(const XKeyEvent& event) const
+{
+    const unsigned in_use = XkbGroupForCoreState(event.state);
+    const std::optional<unsigned> latin = LatinGroup(in_use);
+    if (latin == in_use)
+        return 0;
+    if (!latin) {
+        const Place& place = m_places[event.keycode & 0xFF];
+        return event.state & ShiftMask ? place.shifted : place.plain;
+    }
+    const unsigned levels = event.state & (ShiftMask | XkbKeysymToModifiers(m_connection.display, XK_ISO_Level3_Shift));
+    unsigned used = 0;
+    KeySym symbol = NoSymbol;
+    XkbLookupKeySym(m_connection.display, KeyCode(event.keycode), XkbBuildCoreState(levels, *latin), &used, &symbol);
+    return symbol > XK_space && symbol <= XK_asciitilde ? char(symbol) : char(0);
+}
+
+CommandKey Keyboard::ForCommands(const XKeyEvent& event) const
+{
+    const int code = Code(event);
+    const bool third_sign = event.state & XkbKeysymToModifiers(m_connection.display, XK_ISO_Level3_Shift);
+    return {LatinCharacter(event), code >= '0' && code <= '9' && !third_sign ? char(code) : char(0)};
+}
+
 std::wstring Keyboard::Text(XKeyEvent event) const
 {
+    if (event.state & (ControlMask | Mod1Mask))
+        if (const char character = LatinCharacter(event))
+            return {wchar_t(character)};
     std::string text(256, 0);
     KeySym symbol = 0;
     int status = 0;

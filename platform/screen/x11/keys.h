@@ -1,7 +1,10 @@
 #pragma once
 
 #include "platform/screen/x11/connection.h"
+#include "platform/windows/command_key.h"
 
+#include <array>
+#include <optional>
 #include <set>
 #include <string>
 
@@ -20,11 +23,23 @@ public:
 
     // VK_PROCESSKEY for a key without a code, 0 for one that only shifts levels.
     int Code(const XKeyEvent& event) const;
-    std::wstring Text(XKeyEvent event) const;
+    std::wstring Text(XKeyEvent event) const; // with Ctrl or Alt, what commands go by
+    CommandKey ForCommands(const XKeyEvent& event) const;
+    void TakeMapping(XMappingEvent& event);
 
     std::set<int> Held() const; // VK_ codes of the keys that are down, whoever hears of them
 
 private:
+    // The signs of an American keyboard, plain and with Shift; 0: none.
+    struct Place {
+        char plain = 0, shifted = 0;
+    };
+
+    KeySym Symbol(unsigned keycode, unsigned group, unsigned level) const;
+    std::optional<unsigned> LatinGroup(unsigned in_use) const;
+    char LatinCharacter(const XKeyEvent& event) const;
+    void LearnPlaces();
+
     void UseMethod(const char* modifiers);
     void CloseMethod();
     void WaitForMethod();
@@ -32,7 +47,8 @@ private:
     static void MethodEnds(XIM, XPointer keyboard, XPointer);
 
     const Connection& m_connection;
-    XIM m_method = nullptr; // a program of its own, which comes and goes
+    std::array<Place, 256> m_places; // by keycode
+    XIM m_method = nullptr;          // a program of its own, which comes and goes
     XIC m_context = nullptr;
     bool m_has_focus = false;
 };

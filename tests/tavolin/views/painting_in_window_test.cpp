@@ -58,6 +58,7 @@ TEST_F(PaintingInWindow, KeysWaitUntilTheHandIsDone)
     EventRecord paint_anywhere = {};
     paint_anywhere.what = keyDown;
     paint_anywhere.message = 18 << 8 | '!'; // Shift and 1
+    paint_anywhere.modifiers = shiftKey;
     MainDispatcher::Instance().DispatchEvent(paint_anywhere, nullptr);
     EXPECT_TRUE(document->path_mode);
 
