@@ -248,3 +248,15 @@ TEST_F(FileDialogs, SticksAndCardsArePlaces)
                             "tmpfs /run/user/1000 tmpfs rw 0 0\n";
     EXPECT_THAT(removable_disks(table.c_str()), testing::ElementsAre(L"/media/me/Blue Stick", L"/run/media/me/Карта"));
 }
+
+TEST_F(FileDialogs, AltAndTheArrowUpwardsLeaveTheFolder)
+{
+    dialog.folder = Path("Old");
+    screen.PressKey(VK_MENU);
+    screen.TypeKey(VK_UP);
+    screen.ReleaseKey(VK_MENU);
+    screen.TypeKey('B', L"b");
+    screen.TypeKey(VK_RETURN, L"\r");
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(dialog.Path(), Path("b2.png"));
+}

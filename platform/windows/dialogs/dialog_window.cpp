@@ -106,7 +106,8 @@ int DialogWindow::Run()
         SetFocus(m_first_focus);
     MSG message;
     while (!m_ended && IsWindow(m_window) && GetMessage(&message, nullptr, 0, 0)) {
-        const bool own_key = message.message == WM_KEYDOWN && IsChild(m_window, message.hwnd);
+        const bool key = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN; // the latter with Alt
+        const bool own_key = key && IsChild(m_window, message.hwnd);
         if (own_key && PressKey(int(message.wParam)))
             continue;
         if (!IsDialogMessage(m_window, &message)) {
