@@ -174,6 +174,12 @@ struct FormerIdentity {
     bool returns = true;
 };
 
+// A file that came under another type's name, or without an extension, is not saved like that again.
+bool name_tells_format(canvas& document)
+{
+    return file_format_from_ostype(type_of_file_name(document.file_name)) == save_format_of(document).format;
+}
+
 SaveResult save_where_the_painter_chose(canvas& document, bool keep_alpha)
 {
     const AgreedCommand agreed;
@@ -242,7 +248,7 @@ bool save_document(canvas* document, bool ask_for_name, bool keep_alpha, bool as
         return false;
     if (!ask_for_name && document->frame_of)
         return movie_store_current_frame(document->frame_of);
-    if (!ask_for_name && document->from_file) {
+    if (!ask_for_name && document->from_file && name_tells_format(*document)) {
         const bool same_file = save_format_of(*document).file.IsAt(document->GetFilePath().GetUTF8());
         const bool with_alpha = keep_alpha && save_format_of(*document).keep_alpha;
         const SaveResult result =

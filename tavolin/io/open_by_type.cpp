@@ -16,6 +16,8 @@
 #include <algorithm>
 #include <fstream>
 #include <sstream>
+#include <string_view>
+#include <utility>
 
 namespace
 {
@@ -37,6 +39,24 @@ constexpr DocumentReaderRow readers[] = {
     {file_type_id::jpeg, read_jpeg_document},   {file_type_id::pict, read_pict_document},
     {file_type_id::zem, read_zem_document},
 };
+
+// Pictures from the web often have another type's extension, or none. TIFF is left to its name: raw photographs begin
+// like it.
+file_type_id type_of_document(const OpenRequest& request)
+{
+    constexpr std::pair<std::string_view, file_type_id> beginnings[] = {{"\x89PNG", file_type_id::png},
+                                                                        {"\xFF\xD8\xFF", file_type_id::jpeg},
+                                                                        {"GIF8", file_type_id::gif},
+                                                                        {"8BPS", file_type_id::photoshop}};
+    if (!request.contents) {
+        char start[4] = {};
+        std::ifstream(request.path.GetUTF8(), std::ios::binary).read(start, sizeof start);
+        for (const auto& [beginning, type] : beginnings)
+            if (std::string_view(start, sizeof start).starts_with(beginning))
+                return type;
+    }
+    return file_format_from_ostype(type_of_file_name(request.path));
+}
 
 canvas* read_document(const OpenRequest& request, file_type_id type)
 {
@@ -76,7 +96,7 @@ canvas* open_document_by_type(const OpenRequest& request, file_type_id* type)
 {
     if (request.path.Length() == 0)
         return nullptr;
-    const file_type_id told = file_format_from_ostype(type_of_file_name(request.path));
+    const file_type_id told = type_of_document(request);
     if (!file_type_enabled(told) && !request.contents) { // scripts bring documents to every edition
         show_alert_message(message_type_not_supported);
         return nullptr;

@@ -379,6 +379,25 @@ TEST(FileTypes, FollowFromTheEndOfTheName)
         EXPECT_EQ(file_format_from_ostype(type_of_file_name(name)), type) << w_to_utf8(name);
 }
 
+TEST_F(Saving, KnowsAPictureUnderAnotherTypesNameAndGivesItItsOwn)
+{
+    ASSERT_EQ(SaveAs("right.png", file_type_id::png), SaveResult::Saved);
+    const std::string picture = folder.Read("right.png");
+    for (const char* const name : {"wrong.jpg", "scan"}) {
+        folder.Write(name, picture);
+        const Owned<canvas> read(open_document_by_type({.path = (folder.path / name).wstring()}));
+        ASSERT_TRUE(read) << name;
+        EXPECT_EQ(save_format_of(*read).format, file_type_id::png);
+        read->from_file = true;
+        read->pixels->pb_put(5, 5, 1, std::vector<uint32_t>{0x00123456}.data());
+        MemoryScreen screen{1024, 768};
+        screen.TypeKey(VK_RETURN); // the proposed name
+        ASSERT_TRUE(save_document(read.get()));
+        EXPECT_EQ(read->file_name, fs::path(name).replace_extension("png").string());
+        EXPECT_EQ(folder.Read(name), picture);
+    }
+}
+
 TEST_F(Saving, WhileClosingPutsThePictureIntoTheRecentOnes)
 {
     ASSERT_EQ(SaveAs("picture.rif", file_type_id::riff), SaveResult::Saved);
