@@ -12,6 +12,7 @@
 #include "tavolin/base/windows/window_kinds.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"
+#include "tavolin/interface/slider_item.h"
 #include "tavolin/interface/typing_field.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/palettes.h"
@@ -246,6 +247,19 @@ void PaletteWindow::UpdateHelpText(const PaletteItem& item, const std::wstring& 
     tool.text = text.c_str();
     if (m_help)
         SendMessage(m_help, TTM_UPDATETIPTEXTW, 0, LPARAM(&tool));
+}
+
+void PaletteWindow::TypeBeside(const PaletteItem& item, bool backwards)
+{
+    const auto from = std::ranges::find(m_items, &item, [](const auto& one) { return one.get(); });
+    if (from == m_items.end())
+        return;
+    const size_t count = m_items.size(), start = size_t(from - m_items.begin());
+    for (size_t i = 1; i <= count; ++i) {
+        auto* const slider = dynamic_cast<SliderItem*>(m_items[(start + (backwards ? count - i : i)) % count].get());
+        if (slider && slider->IsShown() && slider->IsEnabled())
+            return slider->BeginTyping();
+    }
 }
 
 int16_t PaletteItem::CursorAt(Point) const

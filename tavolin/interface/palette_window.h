@@ -22,6 +22,7 @@ public:
 
     void RedrawItem(const PaletteItem& item, bool now);
     void UpdateHelpText(const PaletteItem& item, const std::wstring& text);
+    void TypeBeside(const PaletteItem& item, bool backwards); // in the next value, round and round
 
     // What lies under the mouse gets its wheel and the keys. False: no palette lies there, or it has no use for them.
     static bool ScrollAt(Point screen_point, int rows);

@@ -109,5 +109,6 @@ void SliderItem::BeginTyping()
                        [=, this](int steps) {
                            const NumberScale scale = ScaleOfTyping();
                            return take(scale.Rounded(Number() + float(steps) * scale.StepAt(Number())));
-                       }});
+                       },
+                       [this](bool backwards) { Palette()->TypeBeside(*this, backwards); }});
 }

@@ -20,6 +20,8 @@ public:
     bool AsksForValue() const override { return true; }
     bool Take(const palette_obj& sender) override;
 
+    void BeginTyping();
+
 protected:
     virtual std::wstring Title() const { return m_title; }
 
@@ -33,7 +35,6 @@ protected:
 private:
     RECT Track() const;
     RECT ValuePlace() const;
-    void BeginTyping();
 
     std::wstring m_title;
     bool m_pressed = false;

@@ -39,8 +39,15 @@ LRESULT typed(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
         SendMessage(window, EM_SETSEL, 0, -1); // a double click takes the whole value
         return 0;
     case WM_KEYDOWN:
-        if (wparam == VK_RETURN || wparam == VK_ENTER || wparam == VK_TAB || wparam == VK_ESCAPE) {
+        if (wparam == VK_RETURN || wparam == VK_ENTER || wparam == VK_ESCAPE) {
             close_typing_field(wparam != VK_ESCAPE);
+            return 0;
+        }
+        if (wparam == VK_TAB) {
+            const auto go_on = open->field.go_on;
+            close_typing_field(true);
+            if (go_on)
+                go_on(GetKeyState(VK_SHIFT) & 0x8000);
             return 0;
         }
         if (is_command_while_typing(int(wparam))) {

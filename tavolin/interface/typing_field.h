@@ -6,7 +6,8 @@
 #include <string>
 
 // The field in which a painter types a value in a palette. There is one at a time. It has the keys until Return, Escape
-// or a press elsewhere gives them back to the document; Escape leaves the value as it was.
+// or a press elsewhere gives them back to the document; Escape leaves the value as it was. Tab goes on to the next
+// value.
 
 struct TypingField {
     HWND window; // of the palette
@@ -14,6 +15,7 @@ struct TypingField {
     std::wstring text;
     std::function<void(const std::wstring& text)> accept;
     std::function<std::wstring(int steps)> step; // the arrows up and down; answers the new text
+    std::function<void(bool backwards)> go_on{}; // Tab: opens the next field; empty: there is none
 };
 void open_typing_field(TypingField field);
 void close_typing_field(bool accept); // what was typed counts only when it says something else than before

@@ -45,6 +45,32 @@ protected:
     void Layout(int, int) override { slider->SetPlace({10, 4, 110, 40}); }
 };
 
+class ThreeNumbers : public PaletteWindow
+{
+public:
+    static constexpr int16_t first = 30011;
+
+    ThreeNumbers()
+    {
+        for (int16_t i = 0; i < 3; ++i) {
+            EnableObjects(true, int16_t(first + i), false);
+            sliders.push_back(Add(std::make_unique<TestSlider>(int16_t(first + i))));
+        }
+        EnableObjects(false, first + 1, false);
+        SetBounds({10, 10, 310, 60});
+        Show(true);
+    }
+    int HeightFor(int) const override { return 50; }
+    std::vector<TestSlider*> sliders;
+
+protected:
+    void Layout(int, int) override
+    {
+        for (int i = 0; i < 3; ++i)
+            sliders[size_t(i)]->SetPlace({10 + 90 * i, 4, 90 + 90 * i, 40});
+    }
+};
+
 // Nothing is chosen yet, and the list offers something to do that has no name.
 class ListOfActions : public CDropDownListControl
 {
@@ -121,6 +147,24 @@ TEST_F(PaletteOnScreen, APressOnTheTrackEndsTypingOfTheNumberAboveIt)
     HandleEvents();
     EXPECT_EQ(GetFocus(), focus);
     EXPECT_EQ(palette.slider->position, 1);
+}
+
+TEST_F(PaletteOnScreen, TabGoesOnToTheNextNumberThatCanBeTyped)
+{
+    ThreeNumbers palette;
+    HandleEvents();
+    const HWND focus = GetFocus();
+    screen.Click(95, 18);
+    for (const wchar_t* const typed : {L"50", L"25", L"100"}) { // the first one, the last one, and round
+        screen.TypeText(typed);
+        screen.TypeKey(VK_TAB, L"\t");
+    }
+    screen.TypeKey(VK_ESCAPE);
+    HandleEvents();
+    EXPECT_EQ(palette.sliders[0]->position, 1);
+    EXPECT_EQ(palette.sliders[1]->position, 0);
+    EXPECT_EQ(palette.sliders[2]->position, 0.25f);
+    EXPECT_EQ(GetFocus(), focus);
 }
 
 TEST_F(PaletteOnScreen, ShowsValuesThatAreSetByTheirNumber)
