@@ -157,10 +157,7 @@ private:
 
     bool IsSecondClick(const EventRecord& event, int index)
     {
-        constexpr int near = 3;
-        const bool second = index >= 0 && index == m_last_index && event.when - m_last_click.when < GetDblTime() &&
-                            std::abs(event.where.h - m_last_click.where.h) < near &&
-                            std::abs(event.where.v - m_last_click.where.v) < near;
+        const bool second = index >= 0 && index == m_last_index && is_double_click(m_last_click, event);
         m_last_click = event;
         m_last_index = index;
         return second;

@@ -23,7 +23,7 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/command_menus.h"
 
-#include <cstdlib>
+#include <utility>
 
 namespace
 {
@@ -77,12 +77,7 @@ public:
 
     void Click(const EventRecord& event) override
     {
-        constexpr int near = 3;
-        const bool again = event.when - m_last_click.when < GetDblTime() &&
-                           std::abs(event.where.h - m_last_click.where.h) < near &&
-                           std::abs(event.where.v - m_last_click.where.v) < near;
-        m_last_click = event;
-        if (again)
+        if (is_double_click(std::exchange(m_last_click, event), event))
             m_is_main ? choose_main_color() : choose_additional_color();
         else if (main_color_is_selected() != m_is_main)
             select_main_color(m_is_main);

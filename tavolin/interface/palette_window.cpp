@@ -302,7 +302,7 @@ bool follow_mouse(Point& place, uint32_t at_once)
 
 bool is_double_click(const EventRecord& before, const EventRecord& now)
 {
-    constexpr int nearby = 3;
+    const int nearby = GetSystemMetrics(SM_CXDOUBLECLK);
     return now.when - before.when <= GetDblTime() && std::abs(now.where.h - before.where.h) <= nearby &&
            std::abs(now.where.v - before.where.v) <= nearby;
 }

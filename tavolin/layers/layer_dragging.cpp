@@ -19,6 +19,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/palette_item.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_locks.h"
@@ -37,13 +38,13 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <utility>
 
 namespace
 {
 
 constexpr int16_t move_cursor = 224;
 constexpr int16_t copy_cursor = 402;
-constexpr int double_click_distance = 4;
 constexpr int least_distance = 5;       // a press that moves less is a click
 constexpr int16_t out_of_sight = 16000; // where layers go while the pointer is outside their document
 
@@ -52,17 +53,6 @@ DocumentView* target_view = nullptr;
 bool is_near(Point a, Point b, int distance)
 {
     return std::abs(a.h - b.h) <= distance && std::abs(a.v - b.v) <= distance;
-}
-
-bool is_double_click(const EventRecord& press)
-{
-    static uint32_t last_time = 0;
-    static Point last_place = {};
-    const bool is_second =
-        press.when - last_time <= GetDblTime() && is_near(press.where, last_place, double_click_distance);
-    last_time = press.when;
-    last_place = press.where;
-    return is_second;
 }
 
 canvas* document_in(const WindowRecord* window)
@@ -261,7 +251,8 @@ void drag_layers(canvas* document, const EventRecord& press, const LayerDragOpti
         return;
     if (!options.inside_selection)
         set_cursor(options.copy ? copy_cursor : move_cursor);
-    if (is_double_click(press)) {
+    static EventRecord last_press{};
+    if (is_double_click(std::exchange(last_press, press), press)) {
         if (document->current_layer && document->current_layer->type == CruiserType::Shape)
             new_tool(ToolKind::ShapePicking);
         return;

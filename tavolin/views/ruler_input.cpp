@@ -7,6 +7,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/interface/palette_item.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/document_mouse_event.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -19,6 +20,7 @@
 #include <cmath>
 #include <memory>
 #include <optional>
+#include <utility>
 
 using theme::scaled;
 
@@ -127,19 +129,6 @@ struct GuideDrag : RulerDrag {
     const bool vertical;
 };
 
-bool is_double_click(Point place)
-{
-    constexpr int reach = 3;
-    static uint32_t last_time = 0;
-    static Point last_place;
-    const uint32_t now = TickCount();
-    const bool twice = now - last_time <= GetDblTime() && std::abs(place.h - last_place.h) < reach &&
-                       std::abs(place.v - last_place.v) < reach;
-    last_time = now;
-    last_place = place;
-    return twice;
-}
-
 std::optional<size_t> guide_under(const DbryEditArea& area, Point pointer, bool vertical)
 {
     const canvas& document = *area.GetPicture();
@@ -205,7 +194,9 @@ bool ruler_mouse_down(const DocMouseEvent& event)
     const bool on_corner = MacPtInRect(pointer, &corner), on_top = MacPtInRect(pointer, &top);
     if (!event.picture->ruler.shown || !(on_corner || on_top || MacPtInRect(pointer, &left)))
         return false;
-    const bool twice = is_double_click(pointer);
+    static EventRecord last_press{};
+    const EventRecord press = event.ToEventRecord(false);
+    const bool twice = is_double_click(std::exchange(last_press, press), press);
     if (on_corner)
         press_on_corner(area, twice);
     else

@@ -15,6 +15,7 @@
 #include "tavolin/effects/vintrel/vintrel_history.h"
 #include "tavolin/effects/vintrel/vintrel_lists.h"
 #include "tavolin/effects/vintrel/vintrel_preview.h"
+#include "tavolin/interface/palette_item.h"
 
 #include "bristlon/shared/random.h"
 
@@ -207,10 +208,7 @@ private:
 
     bool IsSecondClick(const EventRecord& event, const VintrelToken* token)
     {
-        constexpr int nearby = 3;
-        const bool is_second = token && token == m_last_token && event.when - m_last_click.when < GetDblTime() &&
-                               std::abs(event.where.h - m_last_click.where.h) < nearby &&
-                               std::abs(event.where.v - m_last_click.where.v) < nearby;
+        const bool is_second = token && token == m_last_token && is_double_click(m_last_click, event);
         m_last_click = event;
         m_last_token = token;
         return is_second;

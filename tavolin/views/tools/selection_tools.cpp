@@ -1,6 +1,7 @@
 #include "tavolin/views/tools/selection_tools.h"
 
 #include "platform/toolbox/windows.h"
+#include "platform/windows/window.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/colour_pick.h"
 #include "tavolin/document/guide_snapping.h"
@@ -462,7 +463,7 @@ void CLassoTool::AdjustCursor(const DocMouseEvent& event)
 
 bool CLassoTool::EndsWithPress(FloatPoint place, uint32_t when)
 {
-    const float near = 4 * WindowPixel();
+    const float near = float(GetSystemMetrics(SM_CXDOUBLECLK)) * WindowPixel();
     const auto is_near = [place, near](FloatPoint other) { return (place - other).Length() < near; };
     const bool double_click = when - std::exchange(m_last_press, when) < GetDblTime();
     m_points.back() = place;

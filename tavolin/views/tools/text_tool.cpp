@@ -1,5 +1,6 @@
 #include "tavolin/views/tools/text_tool.h"
 
+#include "platform/windows/window.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/guide_snapping.h"
@@ -24,7 +25,6 @@ namespace
 
 constexpr int16_t pick_cursor = 204;
 constexpr uint32_t double_click_ticks = 32;
-constexpr Fixed double_click_reach = 3 << 16;
 
 TNxPoint snapped_place(const DocMouseEvent& event)
 {
@@ -79,9 +79,9 @@ void CTextTool::BeginSelection(text_cruiser& layer, const DocMouseEvent& event)
         m_first = m_last = moves_start ? before.Last() : before.First();
         m_by_words = false;
     } else {
-        m_by_words = event.when - m_click_time < double_click_ticks &&
-                     std::abs(place.x - m_click_place.x) <= double_click_reach &&
-                     std::abs(place.y - m_click_place.y) <= double_click_reach;
+        const Fixed reach = GetSystemMetrics(SM_CXDOUBLECLK) * event.picture->InverseZoom();
+        m_by_words = event.when - m_click_time < double_click_ticks && std::abs(place.x - m_click_place.x) <= reach &&
+                     std::abs(place.y - m_click_place.y) <= reach;
         m_click_place = place;
         m_click_time = m_by_words ? 0 : event.when;
         m_first = m_last = hit;
