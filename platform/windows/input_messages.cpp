@@ -374,6 +374,7 @@ void follow_desktop_size()
 void forget_held_keys()
 {
     std::fill(std::begin(message_keys), std::end(message_keys), uint8_t(0));
+    last_press = {}; // nothing belongs to it any more
 }
 
 void end_presses_on(HWND dialog)
