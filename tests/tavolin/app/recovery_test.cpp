@@ -166,4 +166,20 @@ TEST_F(CopiesWhilePainting, AreMadeAfterAMinuteAlsoWithoutARest)
     EXPECT_EQ(CountCopies(), 1u);
 }
 
+TEST_F(CopiesWhilePainting, OfALostProgramGoWhereTheTouchModeShowsPictures)
+{
+    const std::string usual = home_folder();
+    setenv("HOME", scratch.path.c_str(), 1);
+    {
+        const RecoveryFolder lost({scratch.path / "data/tavolin/Recovery"});
+        write(lost.Path() / copy_name(1, "Harbour"));
+    }
+    Feature::Instance().Add("Chromeless-Mode");
+    open_recovered_documents();
+    Feature::Instance().Remove("Chromeless-Mode");
+    setenv("HOME", usual.c_str(), 1);
+    EXPECT_TRUE(fs::exists(scratch.path / "Pictures"));
+    EXPECT_FALSE(fs::exists(scratch.path / "Documents"));
+}
+
 } // namespace
