@@ -2,10 +2,16 @@
 
 #include "nxcore/strings/wide_string.h"
 
+#include <algorithm>
+#include <array>
 #include <cstdlib>
+#include <functional>
 #include <iterator>
+#include <set>
 #include <sqlite3.h>
 #include <string_view>
+
+using namespace std::string_view_literals;
 
 namespace
 {
@@ -40,6 +46,45 @@ void expect_good(int code, char* message)
 int decimal(const char* text)
 {
     return int(std::strtol(text, nullptr, 10));
+}
+
+// A journal may name one more file, which SQLite deletes once it has taken the journal's change back. One that came
+// with a stranger's book could name any file, so only journals of databases that were opened here are deleted.
+
+std::set<std::string, std::less<>>& opened_databases()
+{
+    static std::set<std::string, std::less<>> paths;
+    return paths;
+}
+
+bool is_own_journal(std::string_view path)
+{
+    return std::ranges::any_of(std::array{"-journal"sv, "-wal"sv}, [&](std::string_view ending) {
+        return path.ends_with(ending) && opened_databases().contains(path.substr(0, path.size() - ending.size()));
+    });
+}
+
+// The name of SQLite's usual file functions with that exception.
+const char* careful_files()
+{
+    static constexpr char name[] = "careful";
+    static sqlite3_vfs* const usual = sqlite3_vfs_find(nullptr);
+    static sqlite3_vfs careful = [] {
+        sqlite3_vfs files = *usual;
+        files.pNext = nullptr;
+        files.zName = name;
+        files.xOpen = [](sqlite3_vfs*, const char* path, sqlite3_file* file, int flags, int* flags_got) {
+            if (path && flags & SQLITE_OPEN_MAIN_DB)
+                opened_databases().insert(path);
+            return usual->xOpen(usual, path, file, flags, flags_got);
+        };
+        files.xDelete = [](sqlite3_vfs*, const char* path, int sync) {
+            return is_own_journal(path) ? usual->xDelete(usual, path, sync) : SQLITE_OK;
+        };
+        return files;
+    }();
+    static const int registered = sqlite3_vfs_register(&careful, false);
+    return registered == SQLITE_OK ? name : nullptr;
 }
 
 } // namespace
@@ -265,12 +310,17 @@ sqlite3* CppSQLite3DB::Checked() const
 void CppSQLite3DB::Open(const char* path)
 {
     Close();
-    if (const int code = sqlite3_open(path, &m_db)) {
+    if (const int code = sqlite3_open_v2(path, &m_db, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, careful_files())) {
         const CppSQLite3Exception error(code, sqlite3_errmsg(m_db));
         Close();
         throw error;
     }
     sqlite3_busy_timeout(m_db, m_busy_timeout);
+    // Own books have neither triggers nor views; those of a stranger's could run without end.
+    for (const int setting :
+         {SQLITE_DBCONFIG_ENABLE_TRIGGER, SQLITE_DBCONFIG_ENABLE_VIEW, SQLITE_DBCONFIG_TRUSTED_SCHEMA})
+        sqlite3_db_config(m_db, setting, 0, nullptr);
+    sqlite3_db_config(m_db, SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr);
 }
 
 void CppSQLite3DB::Close()

@@ -7,6 +7,7 @@
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 
+#include <numeric>
 #include <sqlite3.h>
 
 using namespace Drafton;
@@ -120,13 +121,44 @@ TEST_F(SketchbookFile, LosesNothingWhenItCannotBeWritten)
     const Owned<canvas> page(book.LoadPage(L"1"));
     CppSQLite3DBUnicode other;
     other.Open(Path());
-    other.Execute("create trigger full before update on image_data begin select raise(fail, 'full'); end;");
+    other.Execute("alter table image_data rename to elsewhere;");
     mark_document_modified(page.get(), true);
     EXPECT_FALSE(book.SavePage(page.get(), {}, true));
     EXPECT_TRUE(page->modified);
+    other.Execute("alter table elsewhere rename to image_data;");
     EXPECT_EQ(ColourOf(Owned<canvas>(book.LoadPage(L"1")).get()), 0xFF0000u);
-    other.Execute("drop trigger full;");
     EXPECT_TRUE(book.SavePage(page.get(), {}, true));
+}
+
+// An unfinished change that it names another file for, which SQLite would delete once the change is taken back.
+static std::string journal_naming(const std::string& file, uint32_t pages, uint32_t page_size)
+{
+    const std::string magic = "\xD9\xD5\x05\xF9\x20\xA1\x63\xD7";
+    const auto number = [](uint32_t value) {
+        return std::string{char(value >> 24), char(value >> 16), char(value >> 8), char(value)};
+    };
+    constexpr uint32_t sector = 512, lock_place = 0x40000000;
+    std::string journal = magic + number(0) + number(0) + number(pages) + number(sector) + number(page_size);
+    journal.resize(sector);
+    const uint32_t sum = std::accumulate(file.begin(), file.end(), 0u);
+    return journal + number(lock_place / page_size + 1) + file + number(uint32_t(file.size())) + number(sum) + magic;
+}
+
+TEST_F(SketchbookFile, DeletesNoFileThatAJournalNames)
+{
+    {
+        SketchbookSQLiteIO book;
+        MakeBook(book);
+    }
+    folder.Write("My drawing.riff", "drawing");
+    constexpr uint32_t page_size = 4096;
+    const auto pages = uint32_t(fs::file_size(folder.path / "Kätzchen.sktp") / page_size);
+    folder.Write("Kätzchen.sktp-journal", journal_naming(folder.path / "My drawing.riff", pages, page_size));
+    SketchbookSQLiteIO book;
+    book.OpenBook(Path(), {});
+    EXPECT_EQ(book.PageCount(), 3u);
+    EXPECT_FALSE(fs::exists(folder.path / "Kätzchen.sktp-journal"));
+    EXPECT_EQ(folder.Read("My drawing.riff"), "drawing");
 }
 
 TEST_F(SketchbookFile, ReplacesOnlyWhatIsNoSketchbook)
