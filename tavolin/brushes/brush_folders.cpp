@@ -2,7 +2,7 @@
 
 #include "nxcore/strings/characters.h"
 #include "nxcore/strings/wide_string.h"
-#include "platform/drawing/bitmap.h"
+#include "platform/drawing/bitmap_size.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "tavolin/base/content/contents_manager.h"
@@ -77,10 +77,11 @@ bool is_category_icon(const fs::path& file)
     const auto found = known.find(file);
     if (found != known.end() && found->second.first == written)
         return found->second.second;
-    const std::unique_ptr<NativeBitmap> icon = load_bitmap(to_wide(file));
+    const std::vector<uint8_t> bytes = read_bitmap_file(to_wide(file));
+    const std::unique_ptr<NativeBitmap> icon = decode_bitmap(bytes, most_icon_pixels);
     const bool fits = icon && icon->Width() == side && icon->Height() == side;
     known[file] = {written, fits};
-    if (icon && !fits)
+    if (!fits && (icon || encoded_pixel_count(bytes) > most_icon_pixels))
         show_alert_message(wrong_size);
     return fits;
 }

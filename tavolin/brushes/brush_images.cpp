@@ -1,6 +1,6 @@
 #include "tavolin/brushes/brush_images.h"
 
-#include "platform/drawing/bitmap.h"
+#include "platform/drawing/bitmap_size.h"
 #include "platform/drawing/jpeg_codec.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
@@ -242,6 +242,6 @@ std::shared_ptr<const NativeBitmap> brush_picture(const std::filesystem::path& f
         return nullptr;
     Picture& picture = pictures[file];
     if (!picture.bitmap || picture.written != written)
-        picture = {written, load_bitmap(to_wide(file))};
+        picture = {written, load_bitmap(to_wide(file), most_icon_pixels)};
     return picture.bitmap;
 }

@@ -3,6 +3,7 @@
 #include "bristlon/host/brush_kinds.h"
 #include "bristlon/shared/fixed_math.h"
 #include "nxcore/strings/wide_string.h"
+#include "platform/drawing/bitmap_size.h"
 #include "platform/toolbox/paths.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/pictures/native_picture.h"
@@ -33,7 +34,7 @@ void publish_picture(std::unique_ptr<NativePicture> picture)
 std::unique_ptr<NativePicture> picture_of_variant()
 {
     const std::filesystem::path file = find_variant_file(current_brush(), VariantFile::DabPreview);
-    std::unique_ptr<NativeBitmap> bitmap = file.empty() ? nullptr : load_bitmap(to_wide(file));
+    std::unique_ptr<NativeBitmap> bitmap = file.empty() ? nullptr : load_bitmap(to_wide(file), most_icon_pixels);
     return std::make_unique<NativePicture>(bitmap ? std::move(*bitmap) : NativeBitmap());
 }
 

@@ -1,5 +1,6 @@
 #include "tavolin/sketchbook/book_file.h"
 
+#include "platform/drawing/bitmap_size.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "platform/windows/services.h"
@@ -509,7 +510,7 @@ std::unique_ptr<NativeBitmap> SketchbookSQLiteIO::LoadPreview(const TNxStringUTF
         search.BindText(1, id.GetUTF8());
         const CppSQLite3Query row = search.Query();
         const std::span<const uint8_t> bytes = row.FieldBlob("preview_jpeg_blob");
-        return bytes.empty() ? nullptr : decode_bitmap(bytes);
+        return bytes.empty() ? nullptr : decode_bitmap(bytes, most_icon_pixels);
     } catch (const CppSQLite3Exception&) {
         return nullptr;
     }

@@ -302,6 +302,15 @@ TEST_F(BrushLibrary, RestoresABrushToItsNewDefault)
     EXPECT_FLOAT_EQ(current_variant().opacity, 0.25f); // as shipped
 }
 
+TEST_F(BrushLibrary, NeverUnpacksAnIconThatIsFarTooLarge)
+{
+    fs::create_directories(category_folder("Daubery Brushes", "Oils", BrushRoot::Program));
+    const fs::path icon = category_icon_file("Daubery Brushes", "Oils", BrushRoot::Program);
+    ASSERT_TRUE(write_jpeg_file(icon, {2001, 2000, std::vector<uint32_t>(2001 * 2000)}));
+    EXPECT_THAT(list_brush_categories("Daubery Brushes"), testing::ElementsAre("Pencils"));
+    EXPECT_FALSE(brush_picture(icon));
+}
+
 TEST_F(BrushLibrary, CopiesABrushWithItsChanges)
 {
     fs::create_directories(category_folder("Daubery Brushes", "Pens", BrushRoot::Program));
