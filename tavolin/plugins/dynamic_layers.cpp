@@ -14,6 +14,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/layers/brought_layers.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_conversion.h"
@@ -77,6 +78,7 @@ bool ask_plugin(const Plugin& plugin, const char* message, canvas& document, cru
     asked_layer() = before;
     if (answer != 0)
         return false;
+    forget_thumbnails(&object);
     // Never less than before: a layer that shows what lies below hears only of changes within its bounds.
     object.bounds = united_areas(object.bounds, common_rect(fitted_bounds(object, document), document.bounds));
     return true;
