@@ -122,7 +122,8 @@ struct AIArtSuite {
 };
 
 // "AI Layer Suite": another size for a layer that the plug-in makes, even if the painter may not change it. Each side
-// gets so many rows or columns; below 0 they are cut off. In messages the record's area follows.
+// gets so many rows or columns; below 0 they are cut off. In messages the record's area follows, and Undo has no step
+// of it.
 struct AILayerSuite {
     int (*resize)(PictureRecord* layer, int top, int left, int bottom, int right);
 };
