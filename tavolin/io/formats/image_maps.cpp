@@ -2,6 +2,7 @@
 
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/io/document_writers.h"
@@ -67,12 +68,12 @@ std::vector<Point> points_of(const shape& object)
     return points;
 }
 
-LinkedArea area_of(const cruiser& object)
+LinkedArea area_of(const canvas& document, cruiser& object)
 {
     LinkedArea area;
     area.name = one_line(object.name);
     area.url = one_line(object.link_url);
-    area.bounds = object.bounds;
+    area.bounds = painted_bounds(document, object);
     area.shape = object.flags & cruiser_flag::link_rectangle ? LinkedArea::rectangle
                  : object.flags & cruiser_flag::link_circle  ? LinkedArea::oval
                  : object.flags & cruiser_flag::link_polygon ? LinkedArea::polygon
@@ -87,10 +88,10 @@ LinkedAreas collect_areas(canvas& document, const TNxStringUTF8& picture_name)
     LinkedAreas found;
     found.picture = one_line(picture_name);
     cruiser_iterator walk(document.members, true, true);
-    while (const cruiser* object = walk.next()) {
+    while (cruiser* const object = walk.next()) {
         found.layers++;
         if (object->flags & cruiser_flag::has_link && object->link_url.Length() > 0)
-            found.areas.push_back(area_of(*object));
+            found.areas.push_back(area_of(document, *object));
     }
     if (document.flags & cruiser_flag::link_rectangle)
         found.default_url = one_line(document.link_url);

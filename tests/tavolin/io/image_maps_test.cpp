@@ -16,6 +16,10 @@ TEST_F(DocumentTest, BecomesPagesWithPlacesToClick)
     link({10, 20, 70, 120}, cruiser_flag::link_circle, L"http://a/\"<b>");
     link({10, 20, 100, 120}, cruiser_flag::link_circle, L"round");
     link({1, 2, 3, 4}, cruiser_flag::link_rectangle, L"rect");
+    link(document->Whole(), cruiser_flag::link_rectangle, L"button");
+    auto& painted = static_cast<layer&>(*document->members.prev); // strokes leave layers as large as the picture
+    fill(painted, document->Whole(), clear);
+    fill(painted, {300, 400, 340, 480}, 0);
     add_layer({0, 0, 9, 9})->link_url = L"without a place";
     document->link_url = L"elsewhere";
     document->flags |= cruiser_flag::link_rectangle;
@@ -29,7 +33,8 @@ TEST_F(DocumentTest, BecomesPagesWithPlacesToClick)
     EXPECT_TRUE(holds("map.jpgNCSA.map", "# Two lines"));
     EXPECT_TRUE(holds("map.jpgNCSA.map", "circle http://a/\"<b> 70,40 100,40"));
     EXPECT_TRUE(holds("map.jpgNCSA.map", "rect rect 2,1 4,3"));
-    EXPECT_TRUE(holds("map.jpgNCSA.map", "# 4 total floaters, 3 have URLs"));
+    EXPECT_TRUE(holds("map.jpgNCSA.map", "rect button 400,300 480,340"));
+    EXPECT_TRUE(holds("map.jpgNCSA.map", "# 5 total floaters, 4 have URLs"));
     EXPECT_TRUE(holds("map.jpgNCSA.map", "default elsewhere"));
     EXPECT_TRUE(holds("map.jpgCERN.map", "circle (70,55) 45 round"));
     EXPECT_TRUE(
