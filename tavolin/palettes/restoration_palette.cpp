@@ -7,6 +7,7 @@
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/choice_item.h"
 #include "tavolin/painting/brush_kind.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
@@ -40,11 +41,24 @@ int16_t chosen_edge()
     return source ? source->GetValue() : int16_t(kSoft);
 }
 
-// Brushes for anything else keep theirs.
+// Brushes for anything else keep theirs, and so do those whose edge is like that already: there are many soft ones.
 void give_brush_its_edge()
 {
-    if (std::ranges::find(tools, current_tool_kind(), &RestorationTool::kind) != std::end(tools))
-        choose_brush_tip(chosen_edge() == kHard ? DabProfile::Flat : DabProfile::SoftRound);
+    if (std::ranges::find(tools, current_tool_kind(), &RestorationTool::kind) == std::end(tools))
+        return;
+    const BrushVariant& brush = brush_in_hand();
+    const bool has_hairs = has_bristle_tip(brush), wants_hard = chosen_edge() == kHard;
+    const DabProfile hard = has_hairs ? DabProfile::Flat : DabProfile::Trapezoid;
+    const DabProfile soft = has_hairs ? DabProfile::SoftRound : DabProfile::Rounded;
+    const bool is_hard = (has_hairs ? brush.oil_profile : brush.profile) == hard;
+    if (is_hard != wants_hard)
+        choose_brush_tip(wants_hard ? hard : soft);
+}
+
+void take_tool(const char* name)
+{
+    ExecuteCommandByKey(name);
+    give_brush_its_edge();
 }
 
 void choose_edge(int16_t edge)
@@ -62,7 +76,7 @@ RestorationPalette::RestorationPalette()
     for (const RestorationTool& tool : tools)
         buttons.cells.push_back(
             {Add(std::make_unique<ButtonItem>(tool.icon, lookup_menu_label(tool.name),
-                                              [name = tool.name](const EventRecord&) { ExecuteCommandByKey(name); })),
+                                              [name = tool.name](const EventRecord&) { take_tool(name); })),
              32});
     buttons.cells.push_back({nullptr});
     m_rows.push_back(std::move(buttons));
