@@ -45,7 +45,6 @@ private:
 
     Request SecondaryMouseDown(const EventRecord& event, Point press) override
     {
-        const CurrentPort port(m_document.window); // the pointer is asked for there
         if (press_moves_view(m_document, press, event.modifiers))
             return Request::GoOn;
         if (annotation* const hit = find_annotation_at(m_document, press)) {
@@ -63,6 +62,7 @@ private:
 
     Point DragLine(Point press) const
     {
+        const CurrentPort port(m_document.window); // the pointer is asked for there
         Point end = press;
         const auto invert_line = [&] { InvertingPen(m_document).WindowLine(press, end); };
         invert_line();

@@ -2,6 +2,7 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -26,14 +27,16 @@ bool press_moves_view(const canvas& document, Point press, uint16_t modifiers)
         zoom_view_about(*area, press, Fixed(std::clamp<int64_t>(wanted, smallest_zoom, largest_zoom)));
         return true;
     }
+    const CurrentPort port(document.window); // the hand asks there for the pointer, which the dialog would tell wrongly
     DocMouseEvent event = DocMouseEvent::FromCursor();
     event.SetWindow(document.window);
     event.SetWindowPoint({press.h, press.v});
     Tools::ToolHolder& tools = Tools::ToolHolder::Instance();
-    if (tools.PushTemporaryTool(ToolKind::Hand)) {
+    const bool is_temporary = tools.PushTemporaryTool(ToolKind::Hand);
+    if (tools.Current().Kind() == ToolKind::Hand)
         tools.Current().TrackModal(event);
+    if (is_temporary)
         tools.PopTemporaryTool();
-    }
     return true;
 }
 
