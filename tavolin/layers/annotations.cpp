@@ -13,15 +13,22 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_picking.h"
+#include "tavolin/layers/shown_item.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/undo_changes.h"
+#include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <memory>
+#include <span>
+#include <utility>
+#include <vector>
 
 namespace
 {
@@ -64,6 +71,57 @@ uint32_t seen_colour(canvas& document, Point place)
     return get_composited_pixel(&document, std::clamp<int>(place.h, 0, document.width - 1),
                                 std::clamp<int>(place.v, 0, document.height - 1));
 }
+
+// --- Of layers that become part of a picture
+
+struct KeptAnnotation {
+    Rect area;
+    TNxStringUTF8 text;
+};
+
+void append_annotations(picture& owner, std::span<const KeptAnnotation> added)
+{
+    for (const auto& [area, text] : added) {
+        auto* const note = new annotation;
+        note->area = area;
+        note->text = text;
+        list_append(&owner.annotations, note);
+    }
+}
+
+// Painters remove annotations without a step of Undo: those that are gone stay away.
+class AddedAnnotations : public UndoChange
+{
+public:
+    AddedAnnotations(picture& owner, std::vector<KeptAnnotation> added) : m_owner(owner), m_added(std::move(added)) {}
+
+    void Swap(bool undo, Rect&) override
+    {
+        if (undo)
+            std::erase_if(m_added, [this](KeptAnnotation& kept) { return !TakeOut(kept); });
+        else
+            append_annotations(m_owner, m_added);
+    }
+
+private:
+    bool TakeOut(KeptAnnotation& kept) const
+    {
+        for (annotation& note : list_members<annotation>(m_owner.annotations)) {
+            if (note.area != kept.area)
+                continue;
+            kept.text = note.text;
+            if (selected == &note)
+                selected = nullptr;
+            list_remove(&note);
+            delete &note;
+            return true;
+        }
+        return false;
+    }
+
+    picture& m_owner;
+    std::vector<KeptAnnotation> m_added;
+};
 
 // --- In scripts
 
@@ -195,6 +253,25 @@ void relabel_annotation(canvas& document, annotation& note, uint32_t colour)
 {
     note.text = name_of_colour(colour);
     show_change(document);
+}
+
+void copy_annotations_of_shown(cruiser& item, picture& target)
+{
+    std::vector<KeptAnnotation> copies;
+    for_each_shown(item, [&](const cruiser& member) {
+        if (member.type != CruiserType::Image)
+            return;
+        const auto& owner = static_cast<const layer&>(member);
+        for (const annotation& note : list_members<annotation>(owner.annotations))
+            copies.push_back(
+                {moved_rect(note.area, owner.origin_h - target.origin_h, owner.origin_v - target.origin_v), note.text});
+    });
+    if (copies.empty())
+        return;
+    append_annotations(target, copies);
+    undo_stack_entry* const step = open_undo_step();
+    if (step && step->document == document_of(target))
+        step->Add(std::make_unique<AddedAnnotations>(target, std::move(copies)));
 }
 
 picture& annotated_picture_at(canvas& document, Point point)

@@ -8,6 +8,7 @@
 
 struct annotation;
 struct canvas;
+struct cruiser;
 struct picture;
 
 // Lines over a document that name its colours: each runs from a place to a label with the name of the colour there, as
@@ -20,6 +21,10 @@ void toggle_show_annotations();
 annotation* add_annotation(canvas& document, picture& target, Point source, Point destination);
 void remove_annotation(canvas& document, annotation& note);
 void relabel_annotation(canvas& document, annotation& note, uint32_t colour); // 0x00RRGGBB
+
+// What shows of an item becomes part of a picture: that one gets its annotations, too, within the open step of Undo.
+// One that lies in no document yet just has them.
+void copy_annotations_of_shown(cruiser& item, picture& target);
 
 // The uppermost image layer with paint at a point of the document, or the document itself.
 picture& annotated_picture_at(canvas& document, Point point);

@@ -12,6 +12,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/layers/annotations.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/layer_locks.h"
@@ -83,11 +84,12 @@ private:
     const bool m_is_wanted;
 };
 
-// With the pixels that it covers.
+// With the pixels that it covers, and with the names of its colours.
 void merge(canvas& document, cruiser& item, picture& target, const DroppedSelection& selection)
 {
     const ShownItem shown(item, item.IsHidden());
     flatten_into(document, item, target);
+    copy_annotations_of_shown(item, target);
     selection.Add(item, bounds_of_all(item));
 }
 

@@ -18,6 +18,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/layers/annotations.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_locks.h"
@@ -283,6 +284,8 @@ bool collapse_layers()
         message_box_by_key("Look From Below", MessageBoxType::OkCancel) != 1)
         return false;
     made->name = rows.back()->name;
+    for (cruiser* const row : rows)
+        copy_annotations_of_shown(*row, *made);
     DocumentChange change(*document);
     prepare_undo_layers(int16_t(collapse_record.opcode), document);
     if (!set_current_layer(document, rows.back())) // whose place the new one takes

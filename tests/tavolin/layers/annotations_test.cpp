@@ -4,8 +4,13 @@
 #include "tavolin/colour/colour_set.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/fills/paint_bucket.h"
 #include "tavolin/io/print/postscript_annotations.h"
+#include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
@@ -87,6 +92,33 @@ TEST_F(Annotations, StayInPlaceOnALayerThatWasMoved)
     add_annotation(*document, *above, {40, 100}, {80, 300});
     EXPECT_EQ(Last(*above).area, (Rect{20, 90, 60, 290}));
     EXPECT_EQ(annotation_line(*above, Last(*above)).source, (Point{40, 100}));
+}
+
+TEST_F(Annotations, GoWithThePaintOfALayerThatIsMerged)
+{
+    const auto add_layer = [this](int16_t v) {
+        layer* const made = new_layer_in_rect(document, {v, 60, int16_t(v + 40), 160});
+        fill_picture_rect(made, made->Whole(), 0xFF0000, true, false);
+        add_annotation(*document, *made, {int16_t(v + 10), 100}, {int16_t(v + 10), 300});
+        return made;
+    };
+    layer* const lower = add_layer(30);
+    layer* const upper = add_layer(90);
+    lower->selected = upper->selected = true;
+    ASSERT_TRUE(collapse_layers());
+    auto& made = static_cast<layer&>(*document->current_layer);
+    ASSERT_EQ(list_count(&made.annotations), 2);
+    EXPECT_EQ(annotation_line(made, Last(made)).source, (Point{100, 100}));
+
+    ASSERT_TRUE(drop_selected_layers(document, true));
+    ASSERT_EQ(list_count(&document->annotations), 2);
+    EXPECT_EQ(Last(*document).area, (Rect{100, 100, 100, 300}));
+    remove_annotation(*document, Last(*document));
+    undo_last(false);
+    EXPECT_EQ(list_count(&document->annotations), 0);
+    EXPECT_EQ(list_count(&made.annotations), 2);
+    redo_last();
+    EXPECT_EQ(list_count(&document->annotations), 1) << "without the one that was removed";
 }
 
 TEST_F(Annotations, TakeTheNameOfWhatIsPouredOverTheirSource)
