@@ -3,6 +3,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/io/movies/frame_stack.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -37,6 +38,7 @@ struct movie {
     std::vector<uint64_t> stored_changes;
 
     int FrameCount() const { return frames->FrameCount(); }
+    int CountWithNewFrame() const { return std::max(FrameCount(), current_frame + 1); }
     bool HasFrame(int index) const { return index >= 0 && index < FrameCount(); }
     int FrameOfSlot(int slot) const { return current_frame + slot - current_slot; }
 };

@@ -22,7 +22,7 @@ enum MovieMessage : int16_t {
     kOneMustStay = 360,
 };
 
-// The frames that the file has once the current one is stored; null: it cannot be.
+// The frames that the file has once the current one is stored: a new one counts, too. Null: it could not be.
 movie* store_current_movie()
 {
     movie* const shown = current_movie();
@@ -35,12 +35,6 @@ void insert_frames(movie& changed, int position, const std::vector<FrameStack::F
     frames.insert(frames.begin() + std::clamp(position, 0, int(frames.size())), added.begin(), added.end());
     if (movie_rearrange_frames(changed, frames))
         movie_show_frame(&changed, changed.current_frame); // its number stays, whatever that frame is now
-}
-
-FrameRange current_range(const movie& shown)
-{
-    const int frame = std::min(shown.current_frame, shown.FrameCount() - 1);
-    return {frame, frame};
 }
 
 // Asks for a file of frames that fit into a movie; null after a message.
@@ -79,24 +73,19 @@ void add_movie_frames()
 {
     static int count = 1;
     static FramePosition position;
-    const movie* const shown = current_movie();
-    if (!shown || !run_add_frames_dialog(std::max(1, shown->FrameCount()), count, position))
-        return;
-    if (movie* const changed = store_current_movie())
+    movie* const changed = store_current_movie();
+    if (changed && run_add_frames_dialog(changed->FrameCount(), count, position))
         insert_frames(*changed, position.Index(changed->FrameCount()),
                       std::vector<FrameStack::Frame>(size_t(count), {.blank = true}));
 }
 
 void delete_movie_frames()
 {
-    const movie* const shown = current_movie();
-    if (!shown || shown->FrameCount() == 0)
-        return;
-    FrameRange range = current_range(*shown);
-    if (!run_frame_range_dialog(FrameRangeUse::Delete, shown->FrameCount(), range))
-        return;
     movie* const changed = store_current_movie();
     if (!changed)
+        return;
+    FrameRange range = {changed->current_frame, changed->current_frame};
+    if (!run_frame_range_dialog(FrameRangeUse::Delete, changed->FrameCount(), range))
         return;
     const int count = range.last - range.first + 1, left = changed->FrameCount() - count;
     if (left < 1) {
@@ -118,14 +107,11 @@ void delete_movie_frames()
 
 void erase_movie_frames()
 {
-    const movie* const shown = current_movie();
-    if (!shown || shown->FrameCount() == 0)
-        return;
-    FrameRange range = current_range(*shown);
-    if (!run_frame_range_dialog(FrameRangeUse::Erase, shown->FrameCount(), range))
-        return;
     movie* const changed = store_current_movie();
     if (!changed)
+        return;
+    FrameRange range = {changed->current_frame, changed->current_frame};
+    if (!run_frame_range_dialog(FrameRangeUse::Erase, changed->FrameCount(), range))
         return;
     std::vector<FrameStack::Frame> frames = changed->frames->Frames();
     std::fill(frames.begin() + range.first, frames.begin() + range.last + 1, FrameStack::Frame{.blank = true});
@@ -136,12 +122,11 @@ void erase_movie_frames()
 void insert_movie()
 {
     static FramePosition position;
-    const movie* const shown = current_movie();
-    if (!shown || !run_insert_movie_dialog(std::max(1, shown->FrameCount()), position))
+    movie* const changed = store_current_movie();
+    if (!changed || !run_insert_movie_dialog(changed->FrameCount(), position))
         return;
-    const std::unique_ptr<FrameStack> other = choose_other_frames(*shown);
-    movie* const changed = other ? store_current_movie() : nullptr;
-    if (!changed)
+    const std::unique_ptr<FrameStack> other = choose_other_frames(*changed);
+    if (!other)
         return;
     std::vector<FrameStack::Frame> added = other->Frames();
     for (FrameStack::Frame& frame : added)

@@ -41,7 +41,7 @@ movie* followed_movie(const movie& shown)
 class GoToFrameDialog : public CDialogHandler
 {
 public:
-    explicit GoToFrameDialog(const movie& shown) : CDialogHandler({.dialog = 168}), m_count(shown.FrameCount())
+    explicit GoToFrameDialog(const movie& shown) : CDialogHandler({.dialog = 168}), m_count(shown.CountWithNewFrame())
     {
         m_fields.AddIntField(kNumber, 1, m_count, 1);
         SetItemNumber(kNumber, shown.current_frame + 1);
@@ -102,7 +102,7 @@ void movie_first_frame()
 void movie_last_frame()
 {
     if (const movie* const shown = current_movie())
-        leave_for_frame(shown->FrameCount() - 1);
+        leave_for_frame(shown->CountWithNewFrame() - 1);
 }
 
 void movie_go_to_frame_dialog()

@@ -40,7 +40,7 @@ void draw_text(Graphics& graphics, const std::wstring& text, const RECT& place, 
         colour, {align, Align::Centre, false, true, false});
 }
 
-// Where the current frame stands among all; a new one counts already.
+// Where the current frame stands among all.
 class PositionItem : public PaletteItem
 {
 public:
@@ -49,8 +49,9 @@ public:
         const movie* const shown = current_movie();
         if (!shown)
             return;
-        const int number = shown->current_frame + 1, all = std::max(number, int(shown->FrameCount()));
-        const std::wstring text = filled_text(movie_text(L"Position"), {std::to_wstring(number), std::to_wstring(all)});
+        const std::wstring number = std::to_wstring(shown->current_frame + 1);
+        const std::wstring all = std::to_wstring(shown->CountWithNewFrame());
+        const std::wstring text = filled_text(movie_text(L"Position"), {number, all});
         draw_text(graphics, text, Place(), Align::Centre, theme::text);
     }
 };

@@ -17,6 +17,7 @@
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_transport.h"
 #include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/dialogs/dialog_fixture.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
 #include "tests/tavolin/scripts/script_texts.h"
@@ -57,6 +58,9 @@ struct Movies : DocumentTest {
 
     ScratchFolder folder;
     movie* const shown = make_movie(*document, folder.path / "movie.frm");
+};
+
+struct MovieDialogs : Movies, ShippedDialogs {
 };
 
 struct MoviesOnScreen : DocumentOnScreen {
@@ -122,6 +126,29 @@ TEST_F(Movies, PutFramesInAnotherOrder)
     EXPECT_EQ(shown->current_frame, 1);
     EXPECT_EQ(Painted(), 3u);
     EXPECT_EQ((std::vector{Stored(0), Stored(1), Stored(2), Stored(3)}), (std::vector<uint32_t>{1, 3, 2, 0}));
+}
+
+TEST_F(MovieDialogs, ProposeTheNewFrameThatIsShown)
+{
+    for (const uint32_t frame : {0, 1, 2}) {
+        ASSERT_TRUE(movie_go_to_frame(shown, int(frame), true));
+        Paint(frame);
+    }
+    ASSERT_TRUE(movie_go_to_frame(shown, 3, true));
+    movie_last_frame();
+    EXPECT_EQ(shown->current_frame, 3) << "it is the last one already";
+    screen.TypeKey(VK_RETURN);
+    delete_movie_frames();
+    EXPECT_EQ(shown->FrameCount(), 3);
+    EXPECT_EQ(shown->current_frame, 2);
+    EXPECT_EQ(Painted(), 2u);
+
+    ASSERT_TRUE(movie_go_to_frame(shown, 3, true));
+    Paint(3);
+    screen.TypeKey(VK_RETURN);
+    erase_movie_frames();
+    EXPECT_EQ(Stored(2), 2u);
+    EXPECT_EQ(Painted(), 0xFFFFFFu);
 }
 
 TEST_F(Movies, ShowTheFrameBeforeThroughTracingPaper)
