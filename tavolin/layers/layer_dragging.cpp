@@ -214,6 +214,13 @@ bool float_selection(canvas* document, bool rectangular, bool copy)
     return true;
 }
 
+// What floats would go unseen then.
+bool shows_channel(const canvas& document)
+{
+    const channel_item* const item = document.current_channel_item;
+    return item && item->kind != ChannelKind::Composite;
+}
+
 void copy_dragged_layers(canvas* document, cruiser* picked)
 {
     const BusyCursor busy;
@@ -265,7 +272,8 @@ void drag_layers(canvas* document, const EventRecord& press, const LayerDragOpti
         point_in_selection(document, document->WindowToPicturePoint(pressed), &rectangular) || options.inside_selection;
     if (in_selection && refuse_locked_layer(document->current_layer))
         return;
-    const bool floated = in_selection && float_selection(document, rectangular, options.copy);
+    const bool floated =
+        in_selection && !shows_channel(*document) && float_selection(document, rectangular, options.copy);
 
     const PickedLayer picked = options.use_current || floated
                                    ? PickedLayer{document->current_layer}

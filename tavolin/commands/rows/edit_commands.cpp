@@ -53,6 +53,13 @@ void only_what_can_be_copied(CommandState& state)
     text_is_edited() ? only_with_chosen_letters(state) : only_with_something_to_copy(state);
 }
 
+// While a channel is shown, the pixels would go unseen. Letters that are typed are seen.
+void only_what_can_be_cut(CommandState& state)
+{
+    only_with_chosen_letters(state);
+    state.enabled &= text_is_edited() || query_ui_condition(kChannelIsTarget) != 1;
+}
+
 void only_with_copied_pixels(CommandState& state)
 {
     state.enabled = state.enabled && as_painted_layer(get_clipboard_contents().item);
@@ -76,7 +83,7 @@ constexpr CommandTableRow rows[] = {
      when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool).adjusted(only_with_something_to_copy)},
     {"MenuEdit|Cut", 90, run<cut_selection>,
      when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kTransformTool)
-         .adjusted(only_with_chosen_letters)},
+         .adjusted(only_what_can_be_cut)},
     {"MenuEdit|Fade", 131, run<fade_command>, when(kDocumentOpen, kCanUndo, kCanFade, !kTransformTool)},
     {"MenuEdit|Paste", 244, run<paste_clipboard>,
      when(kDocumentOpen, kCanPaste, !kTransformTool).adjusted(only_if_it_fits)},
@@ -93,7 +100,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuSelect|Convert_To_Shape", 75, run<convert_paths_to_shapes>,
      when(kHasSelection, unless(kAlternateView), !kTransformTool)},
     {"MenuSelect|Feather", 133, run<feather_selection_command>, when(kHasSelection, !kTransformTool)},
-    {"MenuSelect|Float", 138, run<float_selection>, when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
+    {"MenuSelect|Float", 138, run<float_selection>,
+     when(kSelectionCanFloat, unless(kChannelIsTarget), !kTransformTool).adjusted(adjust_float)},
     {"MenuSelect|Invert", 169, run<invert_selection>, when(kHasSelection)},
     {"MenuSelect|Load_Selection", 183, run<load_selection_dialog>, when(kDocumentOpen, kSelectionCanLoad)},
     {"MenuSelect|None", 103, run<deselect>, when(kHasSelection)},

@@ -88,7 +88,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Edit_Look", 787, run<edit_look_command>, when(kHasLook)},
     {"MenuOther|Export_Look", 785, run<export_look_command>, when(kHasLook)},
     {"MenuOther|Float_Copy", no_number, run<float_selection_copy>,
-     when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
+     when(kSelectionCanFloat, unless(kChannelIsTarget), !kTransformTool).adjusted(adjust_float)},
     {"MenuOther|Import_Look", 786, run<import_look_command>, when(kDocumentOpen)},
     {"MenuOther|Increase_Brush_Grain", no_number, run<step_brush_grain, 1>},
     {"MenuOther|Increase_Brush_Opacity", no_number, run<step_brush_opacity, 1>},

@@ -6,6 +6,7 @@
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/commands/command_table.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/frisket.h"
@@ -323,6 +324,22 @@ TEST_F(EditingTools, GiveALayerToAnotherDocument)
     EXPECT_NEAR(static_cast<cruiser*>(other->members.next)->bounds.left, 150, 1);
     EXPECT_EQ(other->history.undo.size(), 1u);
     EXPECT_TRUE(document->history.undo.empty());
+}
+
+TEST_F(EditingTools, LeaveThePictureWholeWhileAChannelIsShown)
+{
+    const char* const keys[] = {"MenuEdit|Cut", "MenuSelect|Float", "MenuOther|Float_Copy"};
+    make_rectangle_selection(document, {90, 90, 110, 110}, SelectionMode::Replace);
+    for (const char* key : keys)
+        EXPECT_TRUE(is_command_key_enabled(key)) << key;
+    mask_channel* const channel = new_mask_channel(document, document, "Mask");
+    TNxStringUTF8 name = channel->name;
+    select_channel_item(document, new_channel_item(document, nullptr, ChannelKind::DocumentChannel, name, channel));
+    for (const char* key : keys)
+        EXPECT_FALSE(is_command_key_enabled(key)) << key;
+    new_tool(ToolKind::LayerAdjuster);
+    Drag({100, 100}, {100, 200});
+    EXPECT_TRUE(list_is_empty(&document->members));
 }
 
 TEST_F(EditingTools, FillAndClearTheMaskThatIsEdited)
