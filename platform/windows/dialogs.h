@@ -63,8 +63,10 @@ struct FileDialogCheck {
 
     std::wstring title;
     bool checked = false;        // what the user chose, whatever is shown
-    bool renewed = false;        // another filter ticks it again
     std::vector<Choice> choices; // for each filter
+    std::vector<Choice> renewed; // for each filter: what a change to it makes of `checked`; Free: nothing
+
+    static Choice At(const std::vector<Choice>& by_filter, int filter);
 };
 
 struct FileDialogPlace {

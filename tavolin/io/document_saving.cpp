@@ -94,14 +94,16 @@ void add_checks(FileChoice& choice, canvas& document, const SaveChoices& choices
 {
     const std::wstring embed =
         filled_text(dialog_text(L"Embed Profile"), {{}, colours_of(document).GetProfile().GetName()});
-    choice.checks = {{dialog_text(L"Uncompressed"), choices.uncompressed, false, {}},
-                     {dialog_text(L"Save Alpha"), choices.keep_alpha, true, {}},
-                     {embed, choices.embed_profile, false, {}}};
+    choice.checks = {{dialog_text(L"Uncompressed"), choices.uncompressed, {}, {}},
+                     {dialog_text(L"Save Alpha"), choices.keep_alpha, {}, {}},
+                     {embed, choices.embed_profile, {}, {}}};
     const bool has_alpha = first_alpha_channel(document) != nullptr;
     for (const OSType code : choice.types) {
         const file_type_id type = file_format_from_ostype(code);
         choice.checks[0].choices.push_back(choice_of_compression(type));
         choice.checks[1].choices.push_back(choice_of_alpha(type, has_alpha));
+        choice.checks[1].renewed.push_back(save_format_of(document).KeepsAlphaAs(type) ? FileDialogCheck::Choice::On
+                                                                                       : FileDialogCheck::Choice::Off);
         choice.checks[2].choices.push_back(choice_of_profile(type));
     }
 }
@@ -147,7 +149,8 @@ bool ask_for_identity(document_identity& identity, const std::wstring& title, ca
         choices->uncompressed = choice.checks[0].checked;
         choices->keep_alpha = choice.checks[1].checked;
         choices->embed_profile = choice.checks[2].checked;
-    }
+    } else if (choices)
+        choices->keep_alpha = save_format_of(*document).KeepsAlphaAs(identity.format);
     if (identity.format == file_type_id::jpeg && !choice.options.empty()) {
         DataBinding::write_preference(quality_name, int16_t(choice.options[0].selected));
         jpeg_options().quality = jpeg_qualities()[size_t(choice.options[0].selected)].value;
@@ -218,9 +221,10 @@ bool save_document_as(canvas* document)
     FormerIdentity former(*document);
     document_identity chosen = former.identity;
     SaveChoices choices = former.choices;
-    choices.keep_alpha = true;
-    if (document->follow_last_format && last_format() != file_type_id::unknown)
+    if (document->follow_last_format && last_format() != file_type_id::unknown) {
         chosen.format = last_format();
+        choices.keep_alpha = save_format_of(*document).KeepsAlphaAs(chosen.format);
+    }
 
     while (ask_for_identity(chosen, dialog_text(L"Save Image Title"), document, &choices)) {
         chosen.GiveTo(*document);

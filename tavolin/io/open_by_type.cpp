@@ -7,6 +7,7 @@
 #include "tavolin/io/document_contents.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/file_messages.h"
+#include "tavolin/io/formats/shown_rows.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_locks.h"
@@ -136,6 +137,7 @@ canvas* open_document_by_type(const OpenRequest& request, file_type_id* type)
     }
     document->SetFilePath(request.path);
     save_format_of(*document).SetType(told);
+    save_format_of(*document).keep_alpha |= first_alpha_channel(*document) != nullptr;
     save_format_of(*document).file = file;
     save_format_of(*document).file_holds_more = holds_more;
     return document;

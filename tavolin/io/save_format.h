@@ -19,6 +19,9 @@ struct DocumentSaveFormat {
     DocumentSaveFormat();
 
     void SetType(file_type_id type);
+    // Unless the painter says otherwise. Where other programs take a channel for what is to be seen of the picture,
+    // only one stays that came from such a file.
+    bool KeepsAlphaAs(file_type_id type) const;
     TNxStringUTF8 GetExtension() const; // ".rif"
 
     file_type_id format;
@@ -28,7 +31,7 @@ struct DocumentSaveFormat {
     std::optional<GifExportOptions> gif;
     std::optional<JpegSettings> jpeg;
     std::optional<EpsExportOptions> eps;
-    bool keep_alpha = true;
+    bool keep_alpha;
 
     bool lacks_paint = false; // its PSD file has the look of the layers alone
 

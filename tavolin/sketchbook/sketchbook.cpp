@@ -309,7 +309,7 @@ void Sketchbook::ExportPage()
     const document_identity own(page);
     const bool modified = page.modified;
     while (choose_document_form(page, sketchbook_text(L"Export Page Title"))) {
-        const SaveResult result = save_document_by_type(&page, {.keep_alpha = true});
+        const SaveResult result = save_document_by_type(&page, {.keep_alpha = save_format_of(page).keep_alpha});
         if (result == SaveResult::Declined)
             continue;
         if (result != SaveResult::Saved)

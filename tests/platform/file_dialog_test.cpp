@@ -135,17 +135,20 @@ TEST_F(FileDialogs, ATypedExtensionChoosesTheType)
     EXPECT_EQ(dialog.filter, 1);
 }
 
-TEST_F(FileDialogs, AnotherTypeTicksWhatBelongsToIt)
+TEST_F(FileDialogs, AnotherTypeTicksOrClearsWhatBelongsToIt)
 {
     using enum FileDialogCheck::Choice;
     dialog.save = true;
     dialog.name = L"sea";
     dialog.filters = {{L"Pictures", L"*.png"}, {L"Photographs", L"*.jpg"}};
-    dialog.checks = {{L"Channels", false, true, {Free, Off}}, {L"Uncompressed", false, false, {Free, On}}};
+    dialog.checks = {{L"Channels", false, {Free, Off}, {On, On}},
+                     {L"Transparency", true, {}, {On, Off}},
+                     {L"Uncompressed", false, {Free, On}, {}}};
     FileDialog same = dialog;
     screen.TypeKey(VK_RETURN, L"\r");
     ASSERT_TRUE(same.Run());
     EXPECT_FALSE(same.checks[0].checked);
+    EXPECT_TRUE(same.checks[1].checked);
 
     screen.PressKey(VK_CONTROL);
     screen.TypeKey('A');
@@ -154,7 +157,8 @@ TEST_F(FileDialogs, AnotherTypeTicksWhatBelongsToIt)
     screen.TypeKey(VK_RETURN, L"\r");
     ASSERT_TRUE(dialog.Run());
     EXPECT_TRUE(dialog.checks[0].checked);
-    EXPECT_FALSE(dialog.checks[1].checked) << "what a type always does is not what the user chose";
+    EXPECT_FALSE(dialog.checks[1].checked);
+    EXPECT_FALSE(dialog.checks[2].checked) << "what a type always does is not what the user chose";
 }
 
 TEST_F(FileDialogs, TheLastFolderIsRememberedByPurpose)

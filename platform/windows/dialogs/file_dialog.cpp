@@ -275,8 +275,7 @@ private:
         using Choice = FileDialogCheck::Choice;
         for (size_t i = 0; i < m_checks.size(); ++i) {
             const FileDialogCheck& check = m_checks[i];
-            const Choice choice =
-                size_t(m_filter) < check.choices.size() ? check.choices[size_t(m_filter)] : Choice::Free;
+            const Choice choice = check.At(check.choices, m_filter);
             const HWND box = Item(first_check_id + int(i));
             SendMessage(box, BM_SETCHECK, choice == Choice::Free ? check.checked : choice == Choice::On, 0);
             EnableWindow(box, choice == Choice::Free);
@@ -373,9 +372,11 @@ private:
 
     void ChooseFilter(int index)
     {
+        using Choice = FileDialogCheck::Choice;
         if (index != m_filter)
             for (FileDialogCheck& check : m_checks)
-                check.checked = check.checked || check.renewed;
+                if (const Choice renewed = check.At(check.renewed, index); renewed != Choice::Free)
+                    check.checked = renewed == Choice::On;
         m_filter = index;
         ShowChecks();
         if (m_wanted.save)
@@ -526,6 +527,11 @@ FilePreview preview_of_file(const std::wstring& path, int side)
     if (!preview.picture)
         preview.picture = load_reduced(path, side);
     return preview;
+}
+
+FileDialogCheck::Choice FileDialogCheck::At(const std::vector<Choice>& by_filter, int filter)
+{
+    return size_t(filter) < by_filter.size() ? by_filter[size_t(filter)] : Choice::Free;
 }
 
 void set_preview_maker(PreviewMaker maker)

@@ -89,7 +89,8 @@ bool save_copy_and_mail(canvas& document, const EmailAttachment& attachment, con
     format.SetType(attachment.type);
     format.jpeg = jpeg_options();
     format.jpeg->quality = jpeg_qualities()[size_t(attachment.quality - 1)].value;
-    const bool saved = save_document_by_type(&document, {.keep_alpha = true, .ask = false}) == SaveResult::Saved;
+    const bool saved =
+        save_document_by_type(&document, {.keep_alpha = format.keep_alpha, .ask = false}) == SaveResult::Saved;
     own.GiveBackTo(document);
     document.follow_last_format = follows_last_format;
     return saved && compose_mail(name, {}, {folder + name}, failed);

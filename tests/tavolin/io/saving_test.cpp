@@ -5,6 +5,7 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/files/file_types.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/modified.h"
@@ -97,6 +98,45 @@ TEST_F(Saving, LeavesTheOldFileWhenItFails)
     }
     EXPECT_EQ(folder.Read("picture.png"), "old");
     EXPECT_EQ(CountFiles(), 1u);
+}
+
+// Other programs take the channel of such files for what is to be seen of the picture.
+TEST_F(Saving, PutsAKeptSelectionIntoATiffOrTargaOnlyWhereOneWas)
+{
+    const auto open = [this](const char* name) {
+        canvas* const read = open_document_by_type({.path = (folder.path / name).wstring()});
+        read->from_file = true;
+        return Owned<canvas>(read);
+    };
+    const auto save_as = [this](canvas& saved, const char* name) {
+        MemoryScreen screen{1024, 768};
+        screen.TypeText((folder.path / name).wstring());
+        screen.TypeKey(VK_RETURN);
+        return save_document_as(&saved);
+    };
+    Feature::Instance().Add("ft_Targa");
+    ASSERT_EQ(SaveAs("page.tif", file_type_id::tiff), SaveResult::Saved);
+    const Owned<canvas> page = open("page.tif");
+    new_mask_channel(page.get(), page.get(), L"Panel");
+    ASSERT_TRUE(save_document(page.get()));
+    EXPECT_EQ(list_count(&open("page.tif")->mask_channels), 0);
+
+    for (const bool with_box : {false, true}) {
+        if (with_box)
+            Feature::Instance().Add("LegacyNavigationUI");
+        save_format_of(*page).SetType(file_type_id::riff);
+        ASSERT_TRUE(save_as(*page, with_box ? "box.tga" : "plain.tga"));
+        EXPECT_EQ(list_count(&open(with_box ? "box.tga" : "plain.tga")->mask_channels), 0);
+    }
+
+    save_format_of(*page).keep_alpha = true; // as the painter ticked
+    ASSERT_TRUE(save_document(page.get()));
+    const Owned<canvas> cut_out = open("box.tga");
+    ASSERT_EQ(list_count(&cut_out->mask_channels), 1);
+    ASSERT_TRUE(save_document(cut_out.get()));
+    EXPECT_EQ(list_count(&open("box.tga")->mask_channels), 1);
+    ASSERT_TRUE(save_as(*cut_out, "copy.tif"));
+    EXPECT_EQ(list_count(&open("copy.tif")->mask_channels), 1);
 }
 
 TEST_F(Saving, SparesWhatOthersHaveWrittenMeanwhile)
