@@ -158,7 +158,7 @@ private:
         std::vector<uint32_t> inks(size_t(m_document.width), 0);
         std::vector<uint8_t> bytes(inks.size());
         const auto write_row = [&](const uint32_t* row) {
-            rgb_to_cmyk_run({row, inks.size()}, inks.data());
+            rgb_to_printed_inks({row, inks.size()}, inks.data());
             for (size_t i = 0; i < m_plates.size(); i++) {
                 std::ranges::transform(inks, bytes.begin(), [i](uint32_t ink) { return uint8_t(ink >> 8 * i); });
                 AddRow(m_plates[i].file->stream(), bytes);
@@ -183,7 +183,7 @@ private:
         const auto write_row = [&](const uint32_t* row) {
             bytes.clear();
             if (in_colour) {
-                rgb_to_cmyk_run({row, inks.size()}, inks.data());
+                rgb_to_printed_inks({row, inks.size()}, inks.data());
                 for (const uint32_t ink : inks)
                     for (const int shift : {0, 8, 16, 24})
                         bytes.push_back(uint8_t(ink >> shift));

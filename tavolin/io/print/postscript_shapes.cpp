@@ -104,7 +104,7 @@ private:
         }
         uint8_t ink = uint8_t(255 - luminance_of(colour));
         if (m_scale.plate != page_plate::greys)
-            rgb_to_separation_plate({&colour, 1}, &ink, m_scale.plate);
+            rgb_to_printed_plate({&colour, 1}, &ink, m_scale.plate);
         std::snprintf(words, sizeof words, "%f setgray", (255 - ink) / 255.0);
         return words;
     }

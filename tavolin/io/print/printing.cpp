@@ -221,7 +221,7 @@ private:
             bytes.clear();
             if (plate >= 0) {
                 bytes.resize(width);
-                rgb_to_separation_plate({row, width}, bytes.data(), plate);
+                rgb_to_printed_plate({row, width}, bytes.data(), plate);
                 std::ranges::transform(bytes, bytes.begin(), [](uint8_t ink) { return uint8_t(255 - ink); });
             } else if (plate == page_plate::greys) {
                 std::transform(row, row + width, std::back_inserter(bytes), luminance_of);

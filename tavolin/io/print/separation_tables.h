@@ -70,3 +70,7 @@ private:
 void rgb_to_cmyk_run(std::span<const uint32_t> from, uint32_t* to);
 void rgb_to_separation_plate(std::span<const uint32_t> from, uint8_t* to, int plate); // 0 cyan to 3 black
 void cmyk_to_rgb_run(std::span<const uint32_t> from, uint32_t* to);
+
+// For a press. Paper holds no more than 300% of ink: where there would be more, black stays, and the others give way.
+void rgb_to_printed_inks(std::span<const uint32_t> from, uint32_t* to);
+void rgb_to_printed_plate(std::span<const uint32_t> from, uint8_t* to, int plate);

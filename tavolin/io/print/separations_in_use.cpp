@@ -113,6 +113,23 @@ auto remember_last(Convert convert)
     };
 }
 
+uint32_t within_ink_limit(uint32_t inks)
+{
+    constexpr uint32_t most = 3 * 255;
+    const uint32_t black = inks & 0xFF, others = (inks >> 24) + (inks >> 16 & 0xFF) + (inks >> 8 & 0xFF);
+    if (others + black <= most)
+        return inks;
+    uint32_t limited = black;
+    for (const int shift : {24, 16, 8})
+        limited |= (inks >> shift & 0xFF) * (most - black) / others << shift;
+    return limited;
+}
+
+int shift_of_plate(int plate)
+{
+    return 24 - 8 * std::clamp(plate, 0, 3);
+}
+
 } // namespace
 
 void rgb_to_cmyk_run(std::span<const uint32_t> from, uint32_t* to)
@@ -123,7 +140,7 @@ void rgb_to_cmyk_run(std::span<const uint32_t> from, uint32_t* to)
 
 void rgb_to_separation_plate(std::span<const uint32_t> from, uint8_t* to, int plate)
 {
-    const int shift = 24 - 8 * std::clamp(plate, 0, 3);
+    const int shift = shift_of_plate(plate);
     if (const SeparationTables* in_use = tables().get())
         std::ranges::transform(from, to, remember_last([in_use, shift](uint32_t pixel) {
                                    return uint8_t(in_use->ToInks(pixel) >> shift);
@@ -134,4 +151,17 @@ void cmyk_to_rgb_run(std::span<const uint32_t> from, uint32_t* to)
 {
     if (const SeparationTables* in_use = tables().get())
         std::ranges::transform(from, to, remember_last([in_use](uint32_t pixel) { return in_use->ToColour(pixel); }));
+}
+
+void rgb_to_printed_inks(std::span<const uint32_t> from, uint32_t* to)
+{
+    rgb_to_cmyk_run(from, to);
+    std::transform(to, to + from.size(), to, within_ink_limit);
+}
+
+void rgb_to_printed_plate(std::span<const uint32_t> from, uint8_t* to, int plate)
+{
+    std::vector<uint32_t> inks(from.size());
+    rgb_to_printed_inks(from, inks.data());
+    std::ranges::transform(inks, to, [shift = shift_of_plate(plate)](uint32_t ink) { return uint8_t(ink >> shift); });
 }

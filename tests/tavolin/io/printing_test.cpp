@@ -268,6 +268,26 @@ TEST_F(PrintTest, PressPrintsAsLightAsTheScreenShows)
     }
 }
 
+TEST_F(PrintTest, APressGetsNoMoreInkThanPaperHolds)
+{
+    const SeparationTablesInUse tables;
+    for (const uint32_t colour : {0x000000u, 0x400000u, 0x004000u, 0x101010u, 0xFF8040u}) {
+        uint32_t inks = 0, all = 0;
+        rgb_to_printed_inks({&colour, 1}, &inks);
+        for (int plate = 0; plate < 4; plate++) {
+            uint8_t ink = 0;
+            rgb_to_printed_plate({&colour, 1}, &ink, plate);
+            EXPECT_EQ(ink, inks >> (24 - 8 * plate) & 0xFF);
+            all += ink;
+        }
+        EXPECT_LE(all, 765u) << std::hex << colour;
+    }
+    const uint32_t black = 0;
+    uint32_t inks = 0;
+    rgb_to_printed_inks({&black, 1}, &inks);
+    EXPECT_EQ(inks, 0xAAAAAAFFu);
+}
+
 TEST_F(PrintTest, BlackTakesBlackInk)
 {
     const SeparationTablesInUse tables;
