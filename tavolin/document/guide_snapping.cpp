@@ -2,15 +2,15 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/upcalls/document_mouse_event.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
 namespace
 {
 
-constexpr int reach = 6;
+constexpr int reach = 6; // pixels of the window
 
 bool snaps_to_guides(const canvas& document)
 {
@@ -28,12 +28,17 @@ bool snap_coordinate(const RulerGuides& guides, Fixed zoom, Fixed& place)
     return false;
 }
 
-int snap_span(const RulerGuides& guides, int pointer, int length, int offset)
+int whole(Fixed position)
+{
+    return int((int64_t(position) + 0x8000) >> 16);
+}
+
+int snap_span(const RulerGuides& guides, Fixed zoom, int pointer, int length, int offset)
 {
     const int first = pointer - offset, last = first + length;
     for (const RulerGuide& guide : guides) {
-        const int line = int((int64_t(guide.position) + 0x8000) >> 16);
-        const auto is_near = [line](int place) { return std::abs(place - line) < reach; };
+        const int line = whole(guide.position);
+        const auto is_near = [&](int place) { return int64_t(std::abs(place - line)) * zoom < reach * 0x10000; };
         if (is_near(first))
             return line + offset;
         if (is_near(pointer))
@@ -44,29 +49,55 @@ int snap_span(const RulerGuides& guides, int pointer, int length, int offset)
     return pointer;
 }
 
-} // namespace
+struct SnappedPlace {
+    TNxPoint place;
+    bool on_vertical = false, on_horizontal = false;
+};
 
-Point snap_point_to_guides(canvas* document, Point window_point)
+SnappedPlace snap(const canvas& document, Point window_point)
 {
-    if (!document->view || !snaps_to_guides(*document))
-        return window_point;
-    TNxPoint place = document->WindowToPictureFixed(window_point);
-    const Fixed zoom = document->view_state.zoom;
-    const bool across = snap_coordinate(document->guides.vertical, zoom, place.x);
-    const bool down = snap_coordinate(document->guides.horizontal, zoom, place.y);
-    return across || down ? document->PictureFixedToWindowPoint(place) : window_point;
+    SnappedPlace snapped = {document.WindowToPictureFixed(window_point)};
+    if (!document.view || !snaps_to_guides(document))
+        return snapped;
+    const Fixed zoom = document.view_state.zoom;
+    snapped.on_vertical = snap_coordinate(document.guides.vertical, zoom, snapped.place.x);
+    snapped.on_horizontal = snap_coordinate(document.guides.horizontal, zoom, snapped.place.y);
+    return snapped;
 }
 
-Point snapped_picture_point(const DocMouseEvent& event)
+} // namespace
+
+TNxPoint snap_point_to_guides(const canvas* document, Point window_point)
 {
-    const Point in_window = event.WindowPoint(), snapped = snap_point_to_guides(event.picture, in_window);
-    return snapped == in_window ? event.PicturePoint() : event.picture->WindowToPicturePoint(snapped);
+    return snap(*document, window_point).place;
+}
+
+AreaCorner snapped_area_corner(const canvas& document, Point window_point)
+{
+    const SnappedPlace snapped = snap(document, window_point);
+    AreaCorner corner = {document.WindowToPicturePoint(window_point), snapped.on_vertical, snapped.on_horizontal};
+    if (corner.on_vertical)
+        corner.place.h = to_short(whole(snapped.place.x));
+    if (corner.on_horizontal)
+        corner.place.v = to_short(whole(snapped.place.y));
+    return corner;
+}
+
+void end_area_at_lines(AreaCorner& a, AreaCorner& b, int pixel)
+{
+    AreaCorner &right = a.place.h > b.place.h ? a : b, &left = &right == &a ? b : a;
+    if (right.on_vertical)
+        right.place.h = to_short(std::max<int>(left.place.h, right.place.h - pixel));
+    AreaCorner &lower = a.place.v > b.place.v ? a : b, &upper = &lower == &a ? b : a;
+    if (lower.on_horizontal)
+        lower.place.v = to_short(std::max<int>(upper.place.v, lower.place.v - pixel));
 }
 
 Point snap_moving_bounds_to_guides(const canvas& document, Point pointer, const Rect& bounds, Point offset)
 {
     if (!snaps_to_guides(document))
         return pointer;
-    return {to_short(snap_span(document.guides.horizontal, pointer.v, rect_height(bounds), offset.v)),
-            to_short(snap_span(document.guides.vertical, pointer.h, rect_width(bounds), offset.h))};
+    const Fixed zoom = document.view_state.zoom;
+    return {to_short(snap_span(document.guides.horizontal, zoom, pointer.v, rect_height(bounds), offset.v)),
+            to_short(snap_span(document.guides.vertical, zoom, pointer.h, rect_width(bounds), offset.h))};
 }

@@ -1,14 +1,26 @@
 #pragma once
 
+#include "nxcore/geometry/rect.h"
 #include "platform/toolbox/types.h"
 
-struct DocMouseEvent;
 struct canvas;
 
-// While the guides of a document are shown and tools snap to them, what is less than 6 pixels from one moves there.
+// While the guides of a document are shown and tools snap to them, what is less than 6 pixels of the window from one
+// moves there.
 
-Point snap_point_to_guides(canvas* document, Point window_point);
-Point snapped_picture_point(const DocMouseEvent& event); // of the picture
+TNxPoint snap_point_to_guides(const canvas* document, Point window_point); // 16.16, of the picture
+
+// A corner of an area of whole pixels: a pixel of the picture, or a line between two.
+struct AreaCorner {
+    Point place;
+    bool on_vertical = false; // line, on the left of the pixel
+    bool on_horizontal = false;
+};
+AreaCorner snapped_area_corner(const canvas& document, Point window_point);
+
+// An area covers the pixels under both its corners, each `pixel` wide; but one that ends at a line has nothing behind
+// it.
+void end_area_at_lines(AreaCorner& a, AreaCorner& b, int pixel);
 
 // For something that is dragged: `bounds` is where it began, and the pointer holds it `offset` from its corner. The
 // pointer moves so that an edge, or itself, comes to lie on a guide. All in pixels of the picture.

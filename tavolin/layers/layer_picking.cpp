@@ -195,7 +195,7 @@ void select_layers_in_rect(canvas* document, const TNxRect& area, bool toggle)
 void track_layer_marquee(canvas* document, const EventRecord& press)
 {
     const auto pointer_in_picture = [document](Point window_point) {
-        return document->WindowToPictureFixed(snap_point_to_guides(document, window_point));
+        return snap_point_to_guides(document, window_point);
     };
     Point pressed = press.where;
     GlobalToLocal(&pressed);

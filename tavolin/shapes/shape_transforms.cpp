@@ -359,9 +359,7 @@ bool shape_handle_mouse_down(canvas& document, const EventRecord& press)
     const int handle = document.current_layer ? handle_of_selection(document, place) : -1;
     if (handle < 0)
         return false;
-    const auto place_of = [&document](Point in_window) {
-        return document.WindowToPictureFixed(snap_point_to_guides(&document, in_window));
-    };
+    const auto place_of = [&document](Point in_window) { return snap_point_to_guides(&document, in_window); };
     set_cursor(cursor_of_drag(handle, press.modifiers & cmdKey), true);
     const std::unique_ptr<OutlineDrag> drag = begin_handle_drag(document, place_of(place), handle, press.modifiers);
     while (wait_click_or_drag(place) == MouseWait::Moved) {

@@ -65,7 +65,7 @@ Point window_place(const text_cruiser& layer, const EventRecord& press)
 PlanePoint document_place(const text_cruiser& layer, Point in_window)
 {
     canvas& document = *layer.text->document;
-    return in_pixels(document.WindowToPictureFixed(snap_point_to_guides(&document, in_window)));
+    return in_pixels(snap_point_to_guides(&document, in_window));
 }
 
 // Tells `move` every new place in the document, until the release. It answers whether it changed anything.

@@ -179,9 +179,7 @@ DragKind kind_of_drag(int handle, bool command)
 void drag_reference_layer(canvas& document, layer& object, int handle, const EventRecord& press)
 {
     const DragKind kind = kind_of_drag(handle, press.modifiers & cmdKey);
-    const auto place_of = [&document](Point window_point) {
-        return document.WindowToPictureFixed(snap_point_to_guides(&document, window_point));
-    };
+    const auto place_of = [&document](Point window_point) { return snap_point_to_guides(&document, window_point); };
     Point pointer = press.where;
     GlobalToLocal(&pointer);
     HandleDrag drag;

@@ -101,14 +101,15 @@ bool leave_selection_and_layer(canvas& document)
 }
 
 // Lines of the grid come before the guides.
-Point snapped_place(const DocMouseEvent& event)
+AreaCorner snapped_corner(const DocMouseEvent& event)
 {
     if (!grid_is_shown() || !snaps_to_grid() || perspective_grid_is_shown())
-        return snapped_picture_point(event);
+        return snapped_area_corner(*event.picture, event.WindowPoint());
     TNxPoint place = event.picture->WindowToPictureFixed(event.WindowPoint());
     snap_point_to_grid(place);
     const auto whole = [](Fixed position) { return to_short((position + 0x8000) >> 16); };
-    return {whole(place.y), whole(place.x)};
+    const GridKind lines = current_grid().lines.kind;
+    return {{whole(place.y), whole(place.x)}, lines != GridKind::Horizontal, lines != GridKind::Vertical};
 }
 
 int16_t cursor_over(RectPart part)
@@ -227,23 +228,25 @@ void CCropTool::BeginDrag(const DocMouseEvent& event, RectPart part)
     const bool from_right = part == RectPart::TopLeft || part == RectPart::BottomLeft || part == RectPart::Left;
     const bool from_bottom = part == RectPart::TopLeft || part == RectPart::TopRight || part == RectPart::Top;
     const int step = view_zoom_out_factor(document.view); // as much as Dragged adds
-    m_anchor = {int16_t(from_bottom ? crop.bottom - step : crop.top),
-                int16_t(from_right ? crop.right - step : crop.left)};
+    m_anchor = {
+        {int16_t(from_bottom ? crop.bottom - step : crop.top), int16_t(from_right ? crop.right - step : crop.left)}};
     m_locked_width = part == RectPart::Top || part == RectPart::Bottom ? rect_width(crop) : 0;
     m_locked_height = part == RectPart::Left || part == RectPart::Right ? rect_height(crop) : 0;
     m_moved = part != RectPart::Outside;
     if (!m_moved) {
-        m_anchor = snapped_place(event);
+        m_anchor = snapped_corner(event);
         change_crop_rect(document, {});
     }
     m_dragged = &document;
     painted = true;
 }
 
-Rect CCropTool::Dragged(canvas& document, Point point, bool square) const
+Rect CCropTool::Dragged(canvas& document, AreaCorner moved, bool square) const
 {
     const int step = view_zoom_out_factor(document.view); // pixels below one of the window
-    Point anchor = m_anchor;
+    AreaCorner fixed = m_anchor;
+    end_area_at_lines(fixed, moved, step);
+    Point anchor = fixed.place, point = moved.place;
     clamp_square_origin(document, anchor, step);
     clamp_square_origin(document, point, step);
     const Rect whole = document.Whole();
@@ -266,10 +269,10 @@ Rect CCropTool::Dragged(canvas& document, Point point, bool square) const
 
 void CCropTool::Drag(const DocMouseEvent& event)
 {
-    const Point place = snapped_place(event);
-    m_moved = m_moved || place != m_anchor;
+    const AreaCorner corner = snapped_corner(event);
+    m_moved = m_moved || corner.place != m_anchor.place;
     if (m_moved)
-        change_crop_rect(*m_dragged, Dragged(*m_dragged, place, event.modifiers & shiftKey));
+        change_crop_rect(*m_dragged, Dragged(*m_dragged, corner, event.modifiers & shiftKey));
 }
 
 void CCropTool::MouseMove(const DocMouseEvent& event)

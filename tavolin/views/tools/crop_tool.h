@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/document/guide_snapping.h"
 #include "tavolin/views/rect_handles.h"
 #include "tavolin/views/tools/tool.h"
 
@@ -44,10 +45,10 @@ public:
 private:
     void BeginDrag(const DocMouseEvent& event, RectPart part);
     void Drag(const DocMouseEvent& event);
-    Rect Dragged(canvas& document, Point point, bool square) const;
+    Rect Dragged(canvas& document, AreaCorner moved, bool square) const;
 
     canvas* m_dragged = nullptr; // while its rectangle is being drawn
-    Point m_anchor = {};         // the corner that stays
+    AreaCorner m_anchor = {};    // that stays
     int m_locked_width = 0;      // of a rectangle whose upper or lower edge is dragged
     int m_locked_height = 0;
     bool m_moved = false; // a click draws nothing

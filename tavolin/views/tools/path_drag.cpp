@@ -43,7 +43,7 @@ bool is_at_side(int handle) // left or right
 
 TNxPoint snapped_place(const DocMouseEvent& event)
 {
-    return event.picture->WindowToPictureFixed(snap_point_to_guides(event.picture, event.WindowPoint()));
+    return snap_point_to_guides(event.picture, event.WindowPoint());
 }
 
 Point screen_point(const DocMouseEvent& event)

@@ -67,7 +67,7 @@ void CFillTool::MouseDown(const DocMouseEvent& event)
     } else if (paint_target_locked()) {
         show_alert_message(message_no_paint_target);
     } else {
-        m_click = snapped_picture_point(event);
+        m_click = snapped_area_corner(*event.picture, event.WindowPoint()).place;
         m_limit.Begin(*event.editArea);
         painted = true;
     }
@@ -77,7 +77,7 @@ void CFillTool::MouseMove(const DocMouseEvent& event)
 {
     if (!m_limit.Area() || event.editArea != m_limit.Area())
         return;
-    const Point point = snapped_picture_point(event);
+    const Point point = snapped_area_corner(*event.picture, event.WindowPoint()).place;
     const int half_width = std::abs(point.h - m_click.h), half_height = std::abs(point.v - m_click.v);
     m_limit.Move({to_short(m_click.v - half_height), to_short(m_click.h - half_width),
                   to_short(m_click.v + half_height), to_short(m_click.h + half_width)});

@@ -186,9 +186,8 @@ void CMagicWandTool::CancelStroke()
 
 FloatPoint COutlineTool::PlaceUnder(const DocMouseEvent& event) const
 {
-    const Point pointer =
-        SnapsToGuides() ? snap_point_to_guides(event.picture, event.WindowPoint()) : event.WindowPoint();
-    const TNxPoint fixed = event.picture->WindowToPictureFixed(pointer);
+    const TNxPoint fixed = SnapsToGuides() ? snap_point_to_guides(event.picture, event.WindowPoint())
+                                           : event.picture->WindowToPictureFixed(event.WindowPoint());
     return {float(fixed.x) / 65536, float(fixed.y) / 65536};
 }
 

@@ -154,7 +154,7 @@ void CShapeTool::AdjustCursor(const DocMouseEvent& event)
 
 TNxPoint CShapeTool::PlaceOf(const DocMouseEvent& event)
 {
-    return event.picture->WindowToPictureFixed(snap_point_to_guides(event.picture, event.WindowPoint()));
+    return snap_point_to_guides(event.picture, event.WindowPoint());
 }
 
 bool CShapeTool::IsStillClick(const DocMouseEvent& event) const
@@ -355,17 +355,16 @@ std::unique_ptr<OutlineDrag> CNewShapeTool::BeginDrag(const DocMouseEvent& event
 // At least a pixel of the window, whatever the zoom.
 Rect CNewShapeTool::AreaTo(const DocMouseEvent& event) const
 {
-    canvas& document = *event.picture;
-    const auto place_of = [&](Point in_window) {
-        return document.WindowToPicturePoint(snap_point_to_guides(&document, in_window));
-    };
-    const Point from = place_of(m_pressed);
-    Point to = place_of(event.WindowPoint());
+    const int least = view_zoom_out_factor(event.editArea);
+    AreaCorner first = snapped_area_corner(*event.picture, m_pressed);
+    AreaCorner last = snapped_area_corner(*event.picture, event.WindowPoint());
+    end_area_at_lines(first, last, least);
+    const Point from = first.place;
+    Point to = last.place;
     if (event.modifiers & shiftKey) {
         const int side = std::max(std::abs(to.h - from.h), std::abs(to.v - from.v));
         to = {to_short(from.v + (to.v < from.v ? -side : side)), to_short(from.h + (to.h < from.h ? -side : side))};
     }
-    const int least = view_zoom_out_factor(event.editArea);
     return {std::min(from.v, to.v), std::min(from.h, to.h), to_short(std::max(from.v, to.v) + least),
             to_short(std::max(from.h, to.h) + least)};
 }

@@ -30,7 +30,7 @@ TNxPoint snapped_place(const DocMouseEvent& event)
 {
     canvas& document = *event.picture;
     if (!grid_is_shown() || !snaps_to_grid())
-        return document.WindowToPictureFixed(snap_point_to_guides(&document, event.WindowPoint()));
+        return snap_point_to_guides(&document, event.WindowPoint());
     TNxPoint place = document.WindowToPictureFixed(event.WindowPoint());
     snap_point_to_grid(place);
     return place;

@@ -148,13 +148,35 @@ TEST_F(RulersOnScreen, RectanglesAreSelectedAlongGuides)
     new_tool(ToolKind::Brush);
 }
 
+TEST_F(RulersOnScreen, AreasEndAtGuidesHoweverSmallThePictureIsShown)
+{
+    for (const int place : {101, 403})
+        add_guide(document, pixels(place), true);
+    document->guides.shown = document->guides.snap = true;
+    set_view_scale(0x1C28, Area()); // 11%
+    const std::pair<ToolKind, std::function<Rect()>> tools[] = {
+        {ToolKind::Crop, [this] { return document->crop_rect; }},
+        {ToolKind::RectangularSelection, [this] { return document->op_rect; }},
+        {ToolKind::ShapeRectangle, [this] { return document->current_layer->bounds; }},
+    };
+    for (const auto& [tool, area] : tools) {
+        new_tool(tool);
+        Drag({10, 120}, {200, 390});
+        EXPECT_NEAR(area().left, 101, tool == ToolKind::ShapeRectangle ? 1 : 0) << int(tool);
+        EXPECT_NEAR(area().right, 403, tool == ToolKind::ShapeRectangle ? 1 : 0) << int(tool);
+    }
+    new_tool(ToolKind::Brush);
+    // Something that is dragged comes as near on the screen.
+    EXPECT_EQ(snap_moving_bounds_to_guides(*document, {30, 441}, {0, 0, 20, 40}, {5, 10}).h, 413);
+}
+
 TEST_F(RulersOnScreen, PointsSnapToTheFirstGuideInReach)
 {
     add_guide(document, pixels(104), true);
     add_guide(document, pixels(100), true);
     const Point on_first = document->PictureToWindowPoint({50, 100});
     const auto snapped = [&](int right_of_first) {
-        return snap_point_to_guides(document, {on_first.v, int16_t(on_first.h + right_of_first)}).h - on_first.h;
+        return (snap_point_to_guides(document, {on_first.v, int16_t(on_first.h + right_of_first)}).x >> 16) - 100;
     };
     toggle_guides(*document);
     EXPECT_EQ(snapped(2), 2) << "guides only show";
