@@ -2,6 +2,7 @@
 
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/base/toolbox/rounding.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/stored_presets.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
@@ -13,6 +14,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdlib>
 #include <span>
 #include <utility>
 
@@ -31,6 +33,37 @@ void show_grid_change()
     if (shown && tracing_paper_on())
         toggle_tracing_paper(false);
     redraw_all_documents();
+}
+
+// Nobody has placed the points yet, or they belong to a picture of another size.
+bool fits(const PerspectiveGrid& grid, const canvas& document)
+{
+    constexpr int least_part = 10;
+    const PerspectiveGrid unplaced;
+    const auto is_inside = [&document](int v, int h) {
+        return v >= 0 && h >= 0 && v <= document.height && h <= document.width;
+    };
+    const bool is_placed = grid.vanishing_v != unplaced.vanishing_v || grid.vanishing_h != unplaced.vanishing_h ||
+                           grid.corner_v != unplaced.corner_v || grid.corner_h != unplaced.corner_h;
+    return is_placed && is_inside(grid.vanishing_v, grid.vanishing_h) && is_inside(grid.corner_v, grid.corner_h) &&
+           (std::abs(grid.vanishing_v - grid.corner_v) * least_part > document.height ||
+            std::abs(grid.vanishing_h - grid.corner_h) * least_part > document.width);
+}
+
+void fit_perspective_grid()
+{
+    constexpr int rows = 20, least_size = 10, most_size = 400;
+    const canvas* const document = current_document();
+    PerspectiveGrid grid = current_grid().perspective_grid;
+    if (!document || fits(grid, *document))
+        return;
+    const int quarter_v = document->height / 4, quarter_h = document->width / 4;
+    grid.vanishing_v = int16_t(quarter_v);
+    grid.vanishing_h = int16_t(quarter_h);
+    grid.corner_v = int16_t(3 * quarter_v);
+    grid.corner_h = int16_t(3 * quarter_h);
+    grid.size = int16_t(std::clamp(document->height / rows, least_size, most_size));
+    set_perspective_grid(grid);
 }
 
 // --- Records in the settings' file
@@ -115,6 +148,8 @@ void toggle_perspective_grid()
     if (perspective || !shown)
         shown = !shown;
     perspective = shown;
+    if (shown)
+        fit_perspective_grid();
     show_grid_change();
     if (shown)
         new_tool(ToolKind::PerspectiveGrid);
@@ -129,6 +164,7 @@ void show_grid(bool show)
 void show_perspective_grid()
 {
     shown = current_grid().perspective = true;
+    fit_perspective_grid();
     show_grid_change();
 }
 

@@ -23,6 +23,7 @@ struct GridSpec {
     bool IsSound() const;
 };
 
+// In pixels of the picture. When it is switched on, its points find places in a picture that they don't fit.
 struct PerspectiveGrid {
     int16_t vanishing_v = 100, vanishing_h = 400; // on the horizon
     int16_t corner_v = 400, corner_h = 100;       // the near one

@@ -1,6 +1,7 @@
 #include "tavolin/views/tools/perspective_grid_tool.h"
 
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
 
 #include <cstdlib>
@@ -8,10 +9,12 @@
 namespace Tools
 {
 
-CPerspectiveGridTool::Part CPerspectiveGridTool::PartAt(Point point)
+CPerspectiveGridTool::Part CPerspectiveGridTool::PartAt(const DocMouseEvent& event)
 {
-    constexpr int reach = 10;
-    const auto near = [](int a, int b) { return std::abs(a - b) <= reach; };
+    constexpr int reach = 10; // pixels of the window
+    const Point point = event.PicturePoint();
+    const int64_t zoom = event.picture->view_state.zoom;
+    const auto near = [zoom](int a, int b) { return std::abs(a - b) * zoom <= reach * 0x10000; };
     const PerspectiveGrid& grid = current_grid().perspective_grid;
     const bool at_corner_v = near(point.v, grid.corner_v);
     const bool at_corner_h = grid.vertical_plane && near(point.h, grid.corner_h); // where the wall stands
@@ -30,7 +33,7 @@ CPerspectiveGridTool::Part CPerspectiveGridTool::PartAt(Point point)
 void CPerspectiveGridTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
-    m_dragged = PartAt(event.PicturePoint());
+    m_dragged = PartAt(event);
     painted = m_dragged != Part::None;
 }
 
@@ -74,7 +77,7 @@ void CPerspectiveGridTool::PrepareForUse()
 void CPerspectiveGridTool::AdjustCursor(const DocMouseEvent& event)
 {
     constexpr int16_t any_way = 216, up_and_down = 119, sideways = 118, nothing_here = 160;
-    switch (m_dragged != Part::None ? m_dragged : PartAt(event.PicturePoint())) {
+    switch (m_dragged != Part::None ? m_dragged : PartAt(event)) {
     case Part::Corner:
     case Part::VanishingPoint:
         set_cursor(any_way);

@@ -20,7 +20,7 @@ public:
 
 private:
     enum class Part { None, Corner, VanishingPoint, BaseLine, WallLine, Horizon };
-    static Part PartAt(Point point);
+    static Part PartAt(const DocMouseEvent& event);
 
     Part m_dragged = Part::None;
 };

@@ -23,6 +23,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/layer_marks.h"
 #include "tavolin/upcalls/tracing_paper.h"
+#include "tavolin/views/view_zoom.h"
 
 struct ToolsInWindow : DocumentOnScreen {
     ~ToolsInWindow() override { new_tool(ToolKind::Brush); }
@@ -305,14 +306,29 @@ TEST_F(ToolsInWindow, DragTheCornersAndLinesOfThePerspectiveGrid)
     new_tool(ToolKind::PerspectiveGrid);
     EXPECT_TRUE(perspective_grid_is_shown());
     const PerspectiveGrid& grid = current_grid().perspective_grid;
-    Drag({100, 400}, {150, 350}); // the vanishing point
+    Drag({75, 150}, {150, 350}); // the vanishing point
     EXPECT_NEAR(grid.vanishing_v, 150, 1);
     EXPECT_NEAR(grid.vanishing_h, 350, 1);
     Drag({150, 200}, {120, 260}); // the horizon goes up and down only
     EXPECT_NEAR(grid.vanishing_v, 120, 1);
     EXPECT_NEAR(grid.vanishing_h, 350, 1);
+    set_view_scale(0x2000, Area());
+    Drag({120 - 8 * 8, 40}, {80, 40}); // 8 pixels of the window above it
+    EXPECT_NEAR(grid.vanishing_v, 80, 8);
     toggle_perspective_grid();
     EXPECT_FALSE(perspective_grid_is_shown());
+
+    const int horizon = grid.vanishing_v;
+    toggle_perspective_grid();
+    EXPECT_EQ(grid.vanishing_v, horizon) << "it stays as it was placed";
+    toggle_perspective_grid();
+    canvas* const page = new_document(3000, 2000, L"Page", 0xFFFFFF, false);
+    ASSERT_TRUE(open_document_window(page));
+    toggle_perspective_grid();
+    EXPECT_EQ(grid.vanishing_v, 750);
+    EXPECT_EQ(grid.corner_h, 1500);
+    EXPECT_EQ(grid.size, 150);
+    toggle_perspective_grid();
     current_grid() = {};
 }
 
