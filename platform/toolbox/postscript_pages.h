@@ -1,18 +1,21 @@
 #pragma once
 
 #include "platform/toolbox/printing.h"
-#include "platform/windows/handles.h"
 
 #include <fstream>
 #include <span>
 #include <string>
+
+struct PaperSize {
+    double width, height; // in points
+};
 
 // A document of pages that the program writes in PostScript itself. It finds the printable part of the paper as it
 // knows it from ports: device units, from the top left corner down.
 class PostScriptPages
 {
 public:
-    PostScriptPages(const std::string& path, const PrintRecord& record, SIZE paper, int margin); // in points
+    PostScriptPages(const std::string& path, const PrintRecord& record, PaperSize paper, int margin); // in points
 
     void Write(std::span<const uint8_t> text); // begins a page when none is open
     void EndPage();                            // blank when nothing was written
@@ -23,7 +26,7 @@ private:
 
     std::ofstream m_file;
     const PrintRecord m_record;
-    const SIZE m_paper;
+    const PaperSize m_paper;
     const int m_margin;
     int m_pages = 0;
     bool m_page_is_open = false;

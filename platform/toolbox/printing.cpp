@@ -20,6 +20,8 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <langinfo.h>
+#include <locale.h>
 #include <memory>
 #include <spawn.h>
 #include <string>
@@ -36,11 +38,12 @@ extern char** environ;
 namespace
 {
 struct Paper {
-    const char* name;  // also for the printer
-    int width, height; // in points
+    const char* name; // also for the printer
+    PaperSize upright;
 };
-constexpr Paper papers[] = {{"A4", 595, 842}, {"A3", 842, 1191}, {"Letter", 612, 792}, {"Legal", 612, 1008}};
-constexpr int margin = 18; // points that printers leave blank
+constexpr double a3_height = 420 / 25.4 * 72, a4_height = 297 / 25.4 * 72, a4_width = 210 / 25.4 * 72;
+constexpr Paper papers[] = {
+    {"A4", {a4_width, a4_height}}, {"A3", {a4_height, a3_height}}, {"Letter", {612, 792}}, {"Legal", {612, 1008}}};
 constexpr PrintResolution resolutions[] = {{150, 150}, {300, 300}, {600, 600}};
 
 struct Job {
@@ -67,17 +70,38 @@ const Paper& paper_of(const PrintRecord& record)
     return papers[std::clamp<int>(record.paper, 0, int(std::size(papers)) - 1)];
 }
 
-SIZE paper_size(const PrintRecord& record)
+PaperSize paper_size(const PrintRecord& record)
 {
-    const Paper& paper = paper_of(record);
-    return record.landscape ? SIZE{paper.height, paper.width} : SIZE{paper.width, paper.height};
+    const PaperSize upright = paper_of(record).upright;
+    return record.landscape ? PaperSize{upright.height, upright.width} : upright;
+}
+
+// Points that stay blank on every side, as printers leave them.
+int margin_of(const PrintRecord& record)
+{
+    return record.noMargins ? 0 : 18;
 }
 
 void fit_page(PrintRecord& record)
 {
-    const SIZE paper = paper_size(record);
-    record.page = {0, 0, int16_t((paper.cy - 2 * margin) * record.verticalResolution / 72),
-                   int16_t((paper.cx - 2 * margin) * record.horizontalResolution / 72)};
+    const PaperSize paper = paper_size(record);
+    const auto units = [&](double length, int resolution) {
+        return int16_t(std::lround((length - 2 * margin_of(record)) * resolution / 72));
+    };
+    record.page = {0, 0, units(paper.height, record.verticalResolution),
+                   units(paper.width, record.horizontalResolution)};
+}
+
+int16_t usual_paper()
+{
+    constexpr uint32_t letter_width = 216; // millimetres
+    constexpr int16_t a4 = 0, letter = 2;
+    const locale_t place = newlocale(LC_PAPER_MASK, "", nullptr);
+    if (!place)
+        return a4;
+    const auto width = uint32_t(reinterpret_cast<uintptr_t>(nl_langinfo_l(_NL_PAPER_WIDTH, place)));
+    freelocale(place);
+    return width == letter_width ? letter : a4;
 }
 
 bool has_printing_program()
@@ -167,7 +191,7 @@ void PrSetError(Err error)
 void PrintDefault(THPrint record)
 {
     SetHandleSize(plain_handle(record), std::max<int64_t>(GetHandleSize(plain_handle(record)), sizeof(PrintRecord)));
-    **record = {kPostScriptPrinter, 300, 300, {}, 0, 0, 1, 1, 1, 0, !has_printing_program()};
+    **record = {kPostScriptPrinter, 300, 300, {}, usual_paper(), 0, 1, 1, 1, 0, !has_printing_program(), 0};
     fit_page(**record);
 }
 
@@ -214,12 +238,14 @@ void choose_radio(DialogPtr dialog, int16_t first, int16_t last, int16_t chosen)
 bool PrStlDialog(THPrint handle)
 {
     constexpr auto count = int16_t(std::size(papers));
-    constexpr int16_t first_paper = kFirstChoice, upright = first_paper + count, landscape = upright + 1;
+    constexpr int16_t first_paper = kFirstChoice, upright = first_paper + count, landscape = upright + 1,
+                      no_margins = landscape + 1;
     std::vector<DialogItemTemplate> items;
     for (int16_t i = 0; i < count; ++i)
         items.push_back({{int16_t(16 + 22 * i), 16, int16_t(34 + 22 * i), 130}, ctrlItem + radCtrl, papers[i].name, 0});
-    items.push_back({{16, 146, 34, 264}, ctrlItem + radCtrl, "Upright", 0});
+    items.push_back({{16, 146, 34, 264}, ctrlItem + radCtrl, "Portrait", 0});
     items.push_back({{38, 146, 56, 264}, ctrlItem + radCtrl, "Landscape", 0});
+    items.push_back({{82, 146, 100, 264}, ctrlItem + chkCtrl, "No margins", 0});
     const DialogPtr dialog = open_print_dialog("Page Setup", 160, std::move(items), "OK");
     if (!dialog)
         return false;
@@ -229,8 +255,11 @@ bool PrStlDialog(THPrint handle)
     while (item != kOk && item != kCancel) {
         choose_radio(dialog, first_paper, upright - 1, int16_t(first_paper + chosen.paper));
         choose_radio(dialog, upright, landscape, chosen.landscape ? landscape : upright);
+        SetControlValue(dialog_item(dialog, no_margins)->Control(), chosen.noMargins);
         ModalDialog(nullptr, &item);
-        if (item >= upright)
+        if (item == no_margins)
+            chosen.noMargins = !chosen.noMargins;
+        else if (item >= upright)
             chosen.landscape = item == landscape;
         else if (item >= first_paper)
             chosen.paper = int16_t(item - first_paper);
@@ -261,9 +290,10 @@ bool PrJobDialog(THPrint handle)
                       last_page_item = first_page_item + 1;
     PrintRecord chosen = **handle;
     const bool has_range = chosen.lastPage > chosen.firstPage;
-    std::vector<DialogItemTemplate> items = {{{19, 96, 35, 140}, editText, std::to_string(chosen.copies), 0},
-                                             {{46, 16, 64, 264}, ctrlItem + chkCtrl, "Save the pages as a file", 0},
-                                             {{19, 16, 35, 90}, statText + itemDisable, "Copies:", 0}};
+    std::vector<DialogItemTemplate> items = {
+        {{19, 96, 35, 140}, editText, std::to_string(chosen.copies), 0},
+        {{46, 16, 64, 264}, ctrlItem + chkCtrl, "Save as a PDF or PostScript file", 0},
+        {{19, 16, 35, 90}, statText + itemDisable, "Copies:", 0}};
     if (has_range)
         items.insert(items.end(), {{{79, 96, 95, 140}, editText, std::to_string(chosen.firstPage), 0},
                                    {{79, 174, 95, 218}, editText, std::to_string(chosen.lastPage), 0},
@@ -360,7 +390,8 @@ void take_print_comment(const GrafPort& port, int16_t kind, std::span<const uint
     if (&port != job.page || !job.page_is_open || kind != kPostScriptText)
         return;
     if (!job.postscript)
-        job.postscript = std::make_unique<PostScriptPages>(job.path, job.record, paper_size(job.record), margin);
+        job.postscript =
+            std::make_unique<PostScriptPages>(job.path, job.record, paper_size(job.record), margin_of(job.record));
     job.postscript->Write(data);
 }
 
@@ -369,8 +400,8 @@ namespace
 void add_picture_of_page(Job& job, TPPrPort port)
 {
     if (!job.document) {
-        const SIZE paper = paper_size(job.record);
-        job.document.reset(cairo_pdf_surface_create(job.path.c_str(), paper.cx, paper.cy));
+        const PaperSize paper = paper_size(job.record);
+        job.document.reset(cairo_pdf_surface_create(job.path.c_str(), paper.width, paper.height));
     }
     const PixMap& map = **port->portPixMap;
     const Surface pixels{map.bounds.right - map.bounds.left, map.bounds.bottom - map.bounds.top, map.rowBytes / 4,
@@ -378,7 +409,7 @@ void add_picture_of_page(Job& job, TPPrPort port)
     const CairoSurface picture(cairo_image_surface_create_for_data(
         reinterpret_cast<uint8_t*>(pixels.pixels), CAIRO_FORMAT_RGB24, pixels.width, pixels.height, pixels.stride * 4));
     const CairoContext cairo(cairo_create(job.document.get()));
-    cairo_translate(cairo.get(), margin, margin);
+    cairo_translate(cairo.get(), margin_of(job.record), margin_of(job.record));
     cairo_scale(cairo.get(), 72.0 / job.record.horizontalResolution, 72.0 / job.record.verticalResolution);
     cairo_set_source_surface(cairo.get(), picture.get(), 0, 0);
     cairo_paint(cairo.get());

@@ -29,6 +29,7 @@ struct PrintRecord {
     int16_t firstPage, lastPage, copies;
     int16_t spoolKind; // 1: PrPicFile prints what was spooled
     int16_t toFile;    // always where the desktop has no printing program
+    int16_t noMargins; // the whole paper is printable, as in files
 };
 using THPrint = PrintRecord**;
 using TPPrPort = GrafPort*;
@@ -40,7 +41,7 @@ void PrSetError(Err error);
 
 void PrintDefault(THPrint record);
 bool PrValidate(THPrint record);  // true when something had to be changed
-bool PrStlDialog(THPrint record); // paper and orientation; false on Cancel
+bool PrStlDialog(THPrint record); // paper, orientation and margins; false on Cancel
 bool PrJobDialog(THPrint record); // copies, which of several pages, and whether into a file
 
 // The port is current and belongs to the job.

@@ -47,17 +47,21 @@ PagePlace place_on_page(const PagePicture& picture, const PrintRecord& page)
         place.left = std::max(place.left, int(least_left * page.horizontalResolution));
         place.top = std::min(place.top, page_height - place.height - int(marks_below * page.verticalResolution));
     } else {
-        place.left = std::max(place.left, 1);
-        place.top = std::max(std::min(place.top, page_height - place.height), 1);
+        const int least = page.noMargins ? 0 : 1;
+        place.left = std::max(place.left, least);
+        place.top = std::max(std::min(place.top, page_height - place.height), least);
     }
     return place;
 }
 
 PageFit fit_on_page(const PagePicture& picture, const PagePlace& place, const PrintRecord& page)
 {
+    // A picture of the paper's size is a whole number of pixels, which the paper may not be.
+    const double slack = page.noMargins ? 1.0 / 72 : 0;
     const auto fits = [&](double marks) {
-        return place.right() + marks * page.horizontalResolution <= page.page.right - page.page.left &&
-               place.bottom() <= page.page.bottom - page.page.top && place.top - marks * page.verticalResolution >= 0;
+        return place.right() + (marks - slack) * page.horizontalResolution <= page.page.right - page.page.left &&
+               place.bottom() - slack * page.verticalResolution <= page.page.bottom - page.page.top &&
+               place.top - marks * page.verticalResolution >= 0;
     };
     if (picture.leaves_marks && fits(marks_beside))
         return PageFit::Fits;

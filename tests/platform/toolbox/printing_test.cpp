@@ -140,4 +140,10 @@ TEST_F(Printing, SetsThePageUp)
     ASSERT_TRUE(PrStlDialog(record));
     EXPECT_EQ((*record)->page.right, upright.bottom);
     EXPECT_EQ((*record)->page.bottom, upright.right);
+
+    click(160, 91); // No margins
+    click(160, 25); // Portrait
+    screen.TypeKey(VK_RETURN, L"\r");
+    ASSERT_TRUE(PrStlDialog(record));
+    EXPECT_EQ((*record)->page, (Rect{0, 0, 3508, 2480})) << "A4 at 300 units per inch";
 }

@@ -127,6 +127,21 @@ TEST(PagePlace, KeepsPicturesOnThePage)
     EXPECT_EQ(fit_on_page(plate, place_on_page(plate, page), page), PageFit::WithoutMarks);
 }
 
+TEST(PagePlace, PaperWithoutMarginsHoldsAPictureOfItsSize)
+{
+    for (const int resolution : {72, 100, 200, 300}) {
+        const PagePicture picture = {int(std::lround(29.7 / 2.54 * resolution)),
+                                     int(std::lround(21 / 2.54 * resolution)), double(resolution)};
+        PrintRecord paper = page_of(3508, 2480);
+        EXPECT_EQ(fit_on_page(picture, place_on_page(picture, paper), paper), PageFit::TooLarge);
+        paper.noMargins = 1;
+        const PagePlace place = place_on_page(picture, paper);
+        EXPECT_EQ(place.left, 0);
+        EXPECT_EQ(place.top, 0);
+        EXPECT_EQ(fit_on_page(picture, place, paper), PageFit::Fits) << resolution;
+    }
+}
+
 TEST(ShapesAsPostScript, DrawClosedAndOpenOutlines)
 {
     const Owned<shape> made(new shape);
