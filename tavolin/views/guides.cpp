@@ -214,6 +214,14 @@ void invalidate_guide(DbryEditArea& area, Fixed position, bool vertical)
     area.InvalidateWindowRect(mark);
 }
 
+uint32_t colour_of_new_guide(const canvas& document)
+{
+    const GuideSettings& guides = document.guides;
+    if (!GuideDialog::for_all_guides || guides.IsEmpty())
+        return RulerGuide().colour;
+    return (guides.vertical.empty() ? guides.horizontal : guides.vertical).front().colour;
+}
+
 void toggle_guides(canvas& document)
 {
     document.guides.shown = !document.guides.shown;

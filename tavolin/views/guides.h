@@ -3,6 +3,7 @@
 #include "platform/toolbox/types.h"
 
 #include <cstddef>
+#include <cstdint>
 
 class DbryEditArea;
 struct canvas;
@@ -12,6 +13,8 @@ struct canvas;
 void draw_guides(DbryEditArea& area);
 void draw_guide_markers(const canvas& document, bool upright_ruler, const Rect& ruler);
 void invalidate_guide(DbryEditArea& area, Fixed position, bool vertical); // its line and its mark
+
+uint32_t colour_of_new_guide(const canvas& document); // the others', where all are to have the same
 
 // --- Commands
 void toggle_guides(canvas& document);

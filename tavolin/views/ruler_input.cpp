@@ -178,7 +178,7 @@ void press_on_ruler(DbryEditArea& area, const DocMouseEvent& event, bool vertica
         if (!guides.shown)
             return;
         const Fixed position = GuideDrag::PositionAt(document, event, vertical);
-        index = insert_guide(guides.Along(vertical), {.position = position});
+        index = insert_guide(guides.Along(vertical), {.position = position, .colour = colour_of_new_guide(document)});
         invalidate_guide(area, position, vertical);
     }
     current_drag() = std::make_unique<GuideDrag>(area, *index, vertical);
