@@ -59,11 +59,12 @@ private:
 
     bool Accept() override
     {
-        if (!get_item_real_checked(ItemHandle(radius_item), m_radius, 0, greatest_radius, true))
-            return false;
-        if (m_radius <= greatest_in_dialog)
+        const bool is_number = get_item_real_checked(ItemHandle(radius_item), m_radius, 0, greatest_radius, true);
+        if (is_number && m_radius <= greatest_in_dialog)
             return true;
-        show_alert_message(too_far);
+        if (is_number)
+            show_alert_message(too_far);
+        SelectDialogItemText(Dialog(), radius_item, 0, whole_text);
         return false;
     }
 
