@@ -79,9 +79,11 @@ void restack_top_level(NativeWindow& window, HWND after)
         at = std::min(at, index_of(order, system.main_frame));
     order.insert(order.begin() + ptrdiff_t(at), group.begin(), group.end());
 
+    // The first one stays where it is: open menus, which are no native windows, lie above it.
     const ScreenWindow* above = nullptr;
     for (const NativeWindow* other : order) {
-        other->screen->MoveBelow(above);
+        if (above)
+            other->screen->MoveBelow(above);
         above = other->screen.get();
     }
 }

@@ -1,5 +1,6 @@
 #include "platform/drawing/context.h"
 #include "platform/screen/memory_screen.h"
+#include "platform/screen/screen.h"
 #include "platform/windows/dialogs.h"
 #include "platform/windows/fine_timer.h"
 #include "platform/windows/input.h"
@@ -383,6 +384,20 @@ TEST_F(Windows, OrdersOfOtherProgramsReachTheMainWindowByTheirNames)
     screen.Order(L"order of a shell");
     screen.RunUntilIdle();
     EXPECT_THAT(heard, ElementsAre(known));
+}
+
+TEST_F(Windows, AnOpenMenuStaysAboveAWindowThatIsRaised)
+{
+    const HWND lower = Make(frame, {0, 0, 100, 100}, WS_POPUP | WS_VISIBLE);
+    Make(frame, {0, 0, 100, 100}, WS_POPUP | WS_VISIBLE);
+    ScreenWindow menu;
+    menu.Place({0, 0, 50, 50});
+    menu.Pixels().row(10)[10] = 0x123456;
+    menu.Show(true);
+    SetWindowPos(lower, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+    screen.RunUntilIdle();
+    EXPECT_EQ(GetWindow(nullptr, GW_CHILD), lower);
+    EXPECT_EQ(screen.Pixel(10, 10), 0x123456u);
 }
 
 TEST_F(Windows, LayeredWindowsBlendAndLetClicksThrough)
