@@ -2,7 +2,9 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/windows/command_key.h"
+#include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/command_items.h"
+#include "tavolin/painting/engine_state.h"
 
 #include <gtest/gtest.h>
 
@@ -44,5 +46,21 @@ INSTANTIATE_TEST_SUITE_P(
                     PressedKey{"American Shift+4", shiftKey, '$', {0, '4'}, ""},
                     PressedKey{"American Ctrl+Shift+0", cmdKey | shiftKey, ')', {0, '0'}, ""},
                     PressedKey{"Shift and a letter", shiftKey, 'B', {0, 0}, ""}));
+
+TEST(HeldKeys, RepeatOnlyCommandsThatGoBySteps)
+{
+    ASSERT_TRUE(ReloadCommandTables());
+    EventRecord key = {};
+    key.what = autoKey;
+    const auto changes = [&key](char character, const auto& value) {
+        const auto before = value();
+        key.message = uint8_t(character);
+        EXPECT_TRUE(run_shortcut(key)) << character;
+        return value() != before;
+    };
+    reset_colors();
+    EXPECT_FALSE(changes('x', [] { return current_colors().main.rgb; }));
+    EXPECT_TRUE(changes(']', [] { return current_variant().radius; }));
+}
 
 } // namespace

@@ -1,8 +1,10 @@
+#include "platform/screen/answers.h"
 #include "platform/screen/back_end.h"
 #include "platform/screen/clock.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "bristlon/host/functions.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
@@ -175,9 +177,15 @@ TEST_F(EditingTools, RefuseACanvasWithoutPixels)
 
 TEST_F(EditingTools, StampWhatStandsElsewhere)
 {
+    Feature::Instance().Remove("NoContextMenus");
     Drag({100, 100}, {100, 200});
     new_tool(ToolKind::RubberStamp);
-    set_clone_source_at_click({document, {100, 150}});
+    const POINT source = OnScreen(150, 100);
+    screen.MoveMouse(source.x, source.y);
+    queue_answer(Question::PopUpMenu, {1, {}}); // copy from here
+    screen.PressButton(VK_RBUTTON);
+    screen.ReleaseButton(VK_RBUTTON);
+    screen.RunUntilIdle();
     Drag({200, 400}, {200, 420});
     EXPECT_EQ(Pixel(410, 200), 0u);
     EXPECT_EQ(Pixel(410, 180), 0xFFFFFFu);
