@@ -6,6 +6,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/cloning/painting_styles.h"
 #include "tavolin/cloning/smart_strokes.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/painting/engine_state.h"
@@ -136,6 +137,14 @@ TEST_F(Contents, PaintingStylesTellTheirStrokeByItsPlace)
         settings.shape = place;
         EXPECT_EQ(painted_stroke_name(settings), painted) << name << " " << place;
     }
+}
+
+TEST(PaintingStyles, DoNotDependOnTheSizeOfTheBrushInHand)
+{
+    ASSERT_GT(painting_styles().size(), 2u);
+    for (const PaintingStyle& style : painting_styles())
+        for (const SmartStrokePass& pass : style.settings.passes)
+            EXPECT_GE(pass.brush_size, 0) << style.name;
 }
 
 TEST(SmartStroke, FollowsTheEdgeThatIsNearest)
