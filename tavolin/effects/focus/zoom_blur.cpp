@@ -2,6 +2,7 @@
 
 #include "bristlon/shared/fixed_math.h"
 #include "riplib/combine/vectors.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
@@ -31,6 +32,16 @@ void use_middle(ZoomBlur& zoom, const Rect& whole, Point origin)
         return;
     zoom.centre_h = (rect_width(whole) / 2 + origin.h) * one;
     zoom.centre_v = (rect_height(whole) / 2 + origin.v) * one;
+}
+
+// Around what a layer shows, its pixels have a margin, and end with whole tiles.
+void use_middle_of_paint(ZoomBlur& zoom, const EffectTarget& target)
+{
+    const picture& pixels = target.Pixels();
+    if (target.HasColours() && &pixels != &target.Document())
+        use_middle(zoom, pixels.bounds, {pixels.bounds.top, pixels.bounds.left});
+    else
+        use_middle(zoom, target.Whole(), target.Origin());
 }
 
 struct Place {
@@ -203,7 +214,7 @@ void zoom_blur_command()
     const PlaceOfTarget place(*dialog.Target());
     if (last_place != place)
         zoom.centre_h = zoom.centre_v = ZoomBlur::not_set;
-    use_middle(zoom, dialog.Target()->Whole(), dialog.Target()->Origin());
+    use_middle_of_paint(zoom, *dialog.Target());
     dialog.AddPreview(kPreview, seen_spread);
     dialog.AddSlider(kAmount, {0, one, one / 100}, amount, slider_text_percent, amount_title, interface_texts);
     dialog.AddCheckBox(kInwards, zoom.inwards);
