@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdio>
 #include <map>
 
@@ -34,20 +35,25 @@ public:
         float part;
     };
 
-    explicit PathWeights(const CameraMotion& motion) : m_total(float(motion.path.Points().size()))
+    // The camera takes the same time from each point to the next, and is everywhere between them.
+    explicit PathWeights(const CameraMotion& motion)
     {
+        const std::vector<TNxPoint>& points = motion.path.Points();
         const TNxPoint& anchor = motion.path.At(motion.bias);
-        std::map<std::pair<int64_t, int64_t>, float> parts;
-        for (const TNxPoint& point : motion.path.Points()) {
-            // A pixel's own place is its corner, between four pixels.
-            const int64_t x = int64_t(anchor.x) - point.x - one / 2, y = int64_t(anchor.y) - point.y - one / 2;
-            const float right = float(x & 0xFFFF) / one, below = float(y & 0xFFFF) / one;
-            const int64_t h = x >> 16, v = y >> 16;
-            parts[{v, h}] += (1 - below) * (1 - right);
-            parts[{v, h + 1}] += (1 - below) * right;
-            parts[{v + 1, h}] += below * (1 - right);
-            parts[{v + 1, h + 1}] += below * right;
+        PartsOfPixels parts;
+        if (points.size() == 1)
+            AddPlace(anchor, points[0].x, points[0].y, 1, parts);
+        for (size_t i = 1; i < points.size(); ++i) {
+            const TNxPoint &from = points[i - 1], &to = points[i];
+            const double across = double(to.x) - from.x, down = double(to.y) - from.y;
+            const int steps = std::max(1, int(std::ceil(std::hypot(across, down) / one)));
+            for (int step = 0; step < steps; ++step) {
+                const double way = (step + 0.5) / steps;
+                AddPlace(anchor, from.x + std::llround(across * way), from.y + std::llround(down * way),
+                         1.0f / float(steps), parts);
+            }
         }
+        m_total = float(std::max<size_t>(points.size() - 1, 1));
         for (const auto& [place, part] : parts)
             if (part > 0)
                 Add({int(place.first), int(place.second), part});
@@ -58,6 +64,20 @@ public:
     const Rect& Bounds() const { return m_bounds; } // of the places; around nothing there is the pixel itself
 
 private:
+    using PartsOfPixels = std::map<std::pair<int64_t, int64_t>, float>;
+
+    static void AddPlace(const TNxPoint& anchor, int64_t place_x, int64_t place_y, float part, PartsOfPixels& parts)
+    {
+        // A pixel's own place is its corner, between four pixels.
+        const int64_t x = anchor.x - place_x - one / 2, y = anchor.y - place_y - one / 2;
+        const float right = float(x & 0xFFFF) / one, below = float(y & 0xFFFF) / one;
+        const int64_t h = x >> 16, v = y >> 16;
+        parts[{v, h}] += part * (1 - below) * (1 - right);
+        parts[{v, h + 1}] += part * (1 - below) * right;
+        parts[{v + 1, h}] += part * below * (1 - right);
+        parts[{v + 1, h + 1}] += part * below * right;
+    }
+
     void Add(const Weight& weight)
     {
         m_weights.push_back(weight);
@@ -66,7 +86,7 @@ private:
     }
 
     std::vector<Weight> m_weights;
-    float m_total;
+    float m_total = 1;
     Rect m_bounds = {0, 0, 1, 1};
 };
 

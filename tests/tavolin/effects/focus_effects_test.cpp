@@ -261,6 +261,14 @@ TEST_F(FocusEffects, SpreadColoursOfALayerWithoutMixingInClearPixels)
     }
 }
 
+TEST_F(FocusEffects, SmearEvenlyBetweenTheReportedPlacesOfAPath)
+{
+    DrawEdge();
+    play_text("path_blur bias 0 size 16\n  hex_data  00000000000000000028000000000000\n"); // 40 pixels at once
+    for (int h = 250; h < 350; ++h)
+        EXPECT_LE(std::abs(BlueAt(200, h) - BlueAt(200, h - 1)), 8) << h;
+}
+
 TEST_F(FocusEffects, BlurByDepth)
 {
     // Nothing is nearer than white: it stays sharp, and black is blurred most.
