@@ -155,6 +155,12 @@ void draw_grout(GroutMap& grout, const TileOptions& options, const TileValues& v
 
 // --- The tiles
 
+// How much a pixel's colour counts.
+int weight_of(const TiledPart& part, uint32_t pixel)
+{
+    return part.has_transparency ? 255 - int(pixel >> 24) : 1;
+}
+
 struct Run {
     int left, right, row;
 };
@@ -177,12 +183,15 @@ public:
                 m_runs.push_back({left, right, row});
                 for (int h = left; h <= right; ++h) {
                     const uint32_t pixel = PixelAt(h, row);
-                    red += red_of(pixel);
-                    green += green_of(pixel);
-                    blue += blue_of(pixel);
+                    const int weight = weight_of(m_part, pixel);
+                    red += weight * red_of(pixel);
+                    green += weight * green_of(pixel);
+                    blue += weight * blue_of(pixel);
+                    count += weight;
                 }
-                count += right - left + 1;
             });
+        if (count == 0)
+            return;
         const uint32_t mean = pack_pixel(0, int32_t(red / count), int32_t(green / count), int32_t(blue / count));
         for (const Run& run : m_runs)
             for (int h = run.left; h <= run.right; ++h)
@@ -211,8 +220,9 @@ void blur_row(const std::vector<uint32_t>& before, TiledPart& part, GroutMap& gr
             for (int dx = -radius; dx <= radius; ++dx) {
                 if (!grout.IsInside(x + dx, y + dy) || (!grout_counts && grout.Row(y + dy)[x + dx]))
                     continue;
-                const double weight = std::max(0.0, 1 - std::sqrt(dx * dx + dy * dy) / (radius + 1));
                 const uint32_t pixel = before[size_t(y + dy) * size_t(width) + size_t(x + dx)];
+                const double weight =
+                    std::max(0.0, 1 - std::sqrt(dx * dx + dy * dy) / (radius + 1)) * weight_of(part, pixel);
                 red += weight * red_of(pixel);
                 green += weight * green_of(pixel);
                 blue += weight * blue_of(pixel);

@@ -34,6 +34,7 @@ struct TiledPart {
     Rect area = {};
     Point middle = {}; // from which patterns spread
     std::vector<uint32_t> pixels;
+    bool has_transparency = false; // in the top bytes: what is clear gives no colour
 
     int Width() const { return area.right - area.left; }
     int Height() const { return area.bottom - area.top; }

@@ -121,6 +121,7 @@ TiledPart part_of(const EffectSurface& surface)
     const Rect& whole = surface.Whole();
     TiledPart part;
     part.area = copy.Bounds();
+    part.has_transparency = surface.HasTransparency();
     part.middle = {int16_t((whole.top + whole.bottom) / 2), int16_t((whole.left + whole.right) / 2)};
     for (int v = part.area.top; v < part.area.bottom; ++v)
         part.pixels.insert(part.pixels.end(), copy.Row(v), copy.Row(v) + copy.Width());

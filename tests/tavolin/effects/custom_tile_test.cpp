@@ -2,6 +2,7 @@
 
 #include "tavolin/effects/esoterica/custom_tile.h"
 
+#include <algorithm>
 #include <set>
 
 namespace
@@ -45,6 +46,21 @@ TEST(CustomTile, GivesBricksTheMeanOfWhatTheyCover)
     EXPECT_EQ(at(6, 9), 0x55000000 | grout) << "half a brick further in every other row";
     EXPECT_EQ(at(12, 9), at(13, 10));
     EXPECT_NEAR(int(at(3, 3) & 0xFF), 127, 3);
+}
+
+TEST(CustomTile, TakesNoColourFromClearPixels)
+{
+    constexpr uint32_t paint = 0x00204060, clear = 0xFFFFFFFF;
+    TiledPart part = checkered(48);
+    part.has_transparency = true;
+    std::ranges::transform(part.pixels, part.pixels.begin(), [](uint32_t p) { return p & 1 ? clear : paint; });
+    TileOptions options = sharp(1);
+    options.paints_grout = 0;
+    options.blur_passes = 0x10000;
+    ASSERT_TRUE(lay(part, options));
+    for (const uint32_t pixel : part.pixels)
+        for (const int shift : {0, 8, 16})
+            ASSERT_NEAR(pixel >> shift & 0xFF, paint >> shift & 0xFF, 1);
 }
 
 TEST(CustomTile, DividesTheWholePlaneByEveryPattern)
