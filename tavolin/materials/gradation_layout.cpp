@@ -1,5 +1,6 @@
 #include "tavolin/materials/gradation_layout.h"
 
+#include "bristlon/shared/pixels.h"
 #include "platform/drawing/bitmap.h"
 
 #include <algorithm>
@@ -39,7 +40,7 @@ void GradationLayout::IncludeCorners(const Rect& area)
 }
 
 // Angles grow downwards, from the right.
-double GradationLayout::Position(int h, int v) const
+double GradationLayout::Position(double h, double v) const
 {
     const double dh = h - m_centre.h, dv = v - m_centre.v;
     const double distance = m_radius > 0 ? std::hypot(dh, dv) / m_radius : 0;
@@ -49,6 +50,34 @@ double GradationLayout::Position(int h, int v) const
     if (m_type == GradationType::Spiral)
         turns += distance * m_spirality;
     return turns - std::floor(turns);
+}
+
+// Whether the last colour meets the first within a pixel.
+bool GradationLayout::IsAtSeam(int h, int v, double position) const
+{
+    constexpr double half_diagonal = std::numbers::sqrt2 / 2;
+    if (m_type == GradationType::Radial || m_radius <= 0)
+        return false;
+    const double distance = std::hypot(h - m_centre.h, v - m_centre.v);
+    if (distance < 1)
+        return true;
+    const double outwards = m_type == GradationType::Spiral ? m_spirality / m_radius : 0;
+    const double reach = half_diagonal * std::hypot(1 / (2 * std::numbers::pi * distance), outwards);
+    return position < reach || position > 1 - reach;
+}
+
+uint32_t GradationLayout::MeanWithin(const GradationRamp& ramp, int h, int v) const
+{
+    constexpr int side = 4, count = side * side;
+    int red = count / 2, green = count / 2, blue = count / 2;
+    for (int i = 0; i < count; ++i) {
+        const double place = Position(h + (i % side + 0.5) / side - 0.5, v + (i / side + 0.5) / side - 0.5);
+        const uint32_t colour = ramp[size_t(place * (gradation_ramp_size - 1))];
+        red += red_of(colour);
+        green += green_of(colour);
+        blue += blue_of(colour);
+    }
+    return pack_pixel(0, red / count, green / count, blue / count);
 }
 
 void GradationLayout::GetRun(const GradationRamp& ramp, int row, int column, int count, uint32_t* pixels) const
@@ -63,8 +92,11 @@ void GradationLayout::GetRun(const GradationRamp& ramp, int row, int column, int
             pixels[i] = colour_at(start + i * m_cos * scale);
         return;
     }
-    for (int i = 0; i < count; ++i)
-        pixels[i] = colour_at(Position(column + i, row) * last);
+    for (int i = 0; i < count; ++i) {
+        const double position = Position(column + i, row);
+        pixels[i] =
+            IsAtSeam(column + i, row, position) ? MeanWithin(ramp, column + i, row) : colour_at(position * last);
+    }
 }
 
 std::shared_ptr<const NativeBitmap> gradation_picture(const Gradation& gradation, int width, int height)

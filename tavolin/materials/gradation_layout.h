@@ -27,7 +27,9 @@ public:
 
 private:
     double Projected(double h, double v) const { return m_cos * h - m_sin * v; }
-    double Position(int h, int v) const; // 0 to 1
+    double Position(double h, double v) const; // 0 to 1
+    bool IsAtSeam(int h, int v, double position) const;
+    uint32_t MeanWithin(const GradationRamp& ramp, int h, int v) const;
 
     GradationType m_type;
     Point m_centre;

@@ -37,6 +37,32 @@ std::vector<int> lightness_along(const Gradation& gradation, const Rect& area, P
 
 } // namespace
 
+TEST(GradationLayout, SmoothsTheEdgeWhereTheLastColourMeetsTheFirst)
+{
+    for (const GradationType type : {GradationType::Circular, GradationType::Spiral}) {
+        Gradation gradation = between(black, white);
+        gradation.type = type;
+        gradation.angle = one / 10; // the edge crosses rows at a flat angle
+        gradation.spirality = one;
+        GradationRamp ramp;
+        fill_gradation_ramp(gradation, ramp);
+        GradationLayout layout(gradation, {100, 100});
+        layout.IncludeCorners({0, 0, 200, 200});
+        int between_them = 0;
+        for (int h = 110; h < 190; ++h)
+            for (int v = 0; v < 200; ++v) {
+                uint32_t pixel = 0;
+                layout.GetRun(ramp, v, h, 1, &pixel);
+                const int light = int(pixel & 0xFF);
+                uint32_t above = 0, below = 0;
+                layout.GetRun(ramp, v - 1, h, 1, &above);
+                layout.GetRun(ramp, v + 1, h, 1, &below);
+                between_them += std::abs(int(above & 0xFF) - int(below & 0xFF)) > 150 && light > 60 && light < 195;
+            }
+        EXPECT_GT(between_them, 10) << int(type);
+    }
+}
+
 TEST(Gradation, GivesItsColoursInEveryOrder)
 {
     const struct {
