@@ -263,7 +263,7 @@ bool lay_turned(PictureRecord* target, const StructuredCloneParams& hose, const 
         samples.clear();
         for (int h = first; h < last; ++h) {
             samples.push_back(reduced ? copies->Sample(from.x - 0x8000, from.y - 0x8000, level, int32_t(index))
-                                      : host.sample_picture_bicubic(hose.nozzle, from.x, from.y));
+                                      : host.sample_picture_bicubic_clear(hose.nozzle, from.x, from.y));
             from.x += step.x;
             from.y += step.y;
         }

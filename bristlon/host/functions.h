@@ -63,6 +63,7 @@ struct DauberyGlobalFunctions {
     bool (*put_database_pixel)(PictureRecord* target, int database_type, int16_t h, int16_t v, uint32_t value);
     uint32_t (*sample_image_bilinear)(PictureRecord* source, Fixed h, Fixed v);
     uint32_t (*sample_picture_bicubic)(PictureRecord* source, Fixed h, Fixed v);
+    uint32_t (*sample_picture_bicubic_clear)(PictureRecord* source, Fixed h, Fixed v); // clear pixels give no colour
     uint32_t (*sample_composited_bilinear)(PictureRecord* document, Fixed h, Fixed v);
     uint32_t (*sample_composited_below_bilinear)(PictureRecord* document, PictureRecord* stop, Fixed h, Fixed v);
     uint32_t (*sample_depth)(PictureRecord* source, Fixed h, Fixed v);

@@ -234,6 +234,9 @@ void add_sampling(DauberyGlobalFunctions& functions)
     functions.sample_picture_bicubic = [](PictureRecord* source, Fixed h, Fixed v) {
         return sample_picture_bicubic(source, h, v);
     };
+    functions.sample_picture_bicubic_clear = [](PictureRecord* source, Fixed h, Fixed v) {
+        return sample_picture_bicubic_clear(source, h, v);
+    };
     functions.sample_depth = [](PictureRecord* source, Fixed h, Fixed v) { return sample_picture_pixel(source, h, v); };
     functions.get_bilinear_neighbours = [](PictureRecord* source, int plane, Fixed h, Fixed v, uint32_t* top,
                                            uint32_t* bottom, int16_t* x_fraction, int16_t* y_fraction) {

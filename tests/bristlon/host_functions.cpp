@@ -198,7 +198,8 @@ DauberyGlobalFunctions make_functions()
     f.sample_picture_bicubic = [](PictureRecord* picture, Fixed h, Fixed v) {
         return pixel_of(picture, 0, h >> 16, v >> 16);
     };
-    f.sample_image_bilinear = f.sample_image_pixel = f.sample_composited_bilinear = f.sample_picture_bicubic;
+    f.sample_picture_bicubic_clear = f.sample_image_bilinear = f.sample_image_pixel = f.sample_composited_bilinear =
+        f.sample_picture_bicubic;
     f.sample_composited_below_bilinear = [](PictureRecord* document, PictureRecord*, Fixed h, Fixed v) {
         return pixel_of(document, 0, h >> 16, v >> 16);
     };

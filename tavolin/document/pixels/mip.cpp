@@ -9,6 +9,7 @@
 #include "tavolin/document/rects.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -43,6 +44,31 @@ uint32_t weighted_mean(const uint32_t (&pixels)[4], bool inverted)
     if (total == 0)
         return inverted ? 0 : 0xFF000000;
     return (inverted ? total >> 2 : 255 - (total >> 2)) << 24 | red / total << 16 | green / total << 8 | blue / total;
+}
+
+// Between 2 x 2 pixels, each of which counts by its part and its opacity.
+uint32_t sample_by_opacity(const PictureRecord& source, Fixed x, Fixed y, bool inverted)
+{
+    constexpr uint64_t one = 0x8000;
+    const PixelQuad quad = gather_quad_fixed(source, kPixelDatabase, x, y);
+    const uint32_t between = lerp_pixel_quad(quad.row0, quad.row1, quad.fx, quad.fy);
+    const uint64_t right = uint64_t(quad.fx), below = uint64_t(quad.fy);
+    const std::pair<uint32_t, uint64_t> parts[] = {{quad.row0[0], (one - below) * (one - right)},
+                                                   {quad.row0[1], (one - below) * right},
+                                                   {quad.row1[0], below * (one - right)},
+                                                   {quad.row1[1], below * right}};
+    uint64_t total = 0, red = 0, green = 0, blue = 0;
+    for (const auto& [pixel, part] : parts) {
+        const uint64_t weight = part * (inverted ? pixel >> 24 : 255 - (pixel >> 24));
+        total += weight;
+        red += weight * (pixel >> 16 & 0xFF);
+        green += weight * (pixel >> 8 & 0xFF);
+        blue += weight * (pixel & 0xFF);
+    }
+    if (total == 0)
+        return between & 0xFF000000;
+    const auto mean = [total](uint64_t sum) { return uint32_t((sum + total / 2) / total); };
+    return (between & 0xFF000000) | mean(red) << 16 | mean(green) << 8 | mean(blue);
 }
 
 } // namespace
@@ -150,12 +176,16 @@ uint32_t Mip::Sample(Fixed x, Fixed y, Fixed level, int32_t cell) const
     const int index = std::clamp((level + 0x8000) >> 16, 0, std::max(m_level_count - 1, 0));
     cell = std::clamp(cell, 0, m_cells_across * m_cells_down - 1);
     wrap_or_clamp_point_in_rect(*m_source, x, y, nullptr, m_source->wrap_shift * 65536);
+    const auto sample = [this](const picture* from, Fixed h, Fixed v) {
+        return m_weighted ? sample_by_opacity(*from, h, v, masking_is_inverted(*m_source))
+                          : sample_picture_bilinear(from, h, v);
+    };
     if (index == 0 || !m_levels) {
         const Point origin = CellOrigin(cell);
-        return sample_picture_bilinear(m_source, x + 0x8000 + origin.h * 65536, y + 0x8000 + origin.v * 65536);
+        return sample(m_source, x + 0x8000 + origin.h * 65536, y + 0x8000 + origin.v * 65536);
     }
-    return sample_picture_bilinear(m_levels, (x >> index) + 0x8000 + cell * m_level[index].width * 65536,
-                                   (y >> index) + 0x8000 + m_level[index].top * 65536);
+    return sample(m_levels, (x >> index) + 0x8000 + cell * m_level[index].width * 65536,
+                  (y >> index) + 0x8000 + m_level[index].top * 65536);
 }
 
 void attach_reduced_copies(picture& target, bool weighted, int across, int down)

@@ -270,6 +270,21 @@ uint32_t sample_picture_bicubic(const PictureRecord* source, Fixed x, Fixed y)
     return bicubic_kernel_argb8(gather_block4x4_fixed(*source, kPixelDatabase, x, y));
 }
 
+uint32_t sample_picture_bicubic_clear(const PictureRecord* source, Fixed x, Fixed y)
+{
+    const PixelBlock block = gather_block4x4_fixed(*source, kPixelDatabase, x, y);
+    const auto opacity = [](uint32_t pixel) { return 255 - channel_of(pixel, transparency); };
+    uint32_t sample = cubic_channel(block, transparency, 255);
+    if (sample == 0xFF000000)
+        return sample;
+    const double total = cubic_sum(block, opacity);
+    for (const int shift : {red, green, blue}) {
+        const double sum = cubic_sum(block, [&](uint32_t pixel) { return opacity(pixel) * channel_of(pixel, shift); });
+        sample |= uint32_t(std::clamp(sum / total + 0.5, 0.0, 255.0)) << shift;
+    }
+    return sample;
+}
+
 uint32_t sample_picture_pixel(const PictureRecord* source, Fixed x, Fixed y)
 {
     return sample_by_type(source, kDepthDatabase, source->depth_plane, x, y);

@@ -33,7 +33,8 @@ void sample_picture_bilinear_argb12_clear(const PictureRecord* source, Fixed x, 
 
 // Between 4 x 4 pixels; the last three by the data type of their database.
 uint32_t sample_picture_bicubic(const PictureRecord* source, Fixed x, Fixed y);
-uint32_t sample_picture_pixel(const PictureRecord* source, Fixed x, Fixed y); // of the depth
+uint32_t sample_picture_bicubic_clear(const PictureRecord* source, Fixed x, Fixed y); // colours count by their opacity
+uint32_t sample_picture_pixel(const PictureRecord* source, Fixed x, Fixed y);         // of the depth
 uint32_t sample_picture_digital_wet_pixel(const PictureRecord* source, Fixed x, Fixed y);
 uint32_t sample_picture_wet_pixel(const PictureRecord* source, Fixed x, Fixed y);
 

@@ -3,6 +3,7 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "tavolin/document/pixels/mip.h"
+#include "tavolin/document/pixels/picture_sampling.h"
 #include "tavolin/document/pixels/pixel_handle.h"
 
 #include "platform/toolbox/memory.h"
@@ -170,6 +171,9 @@ TEST_F(MipPyramid, ClearNozzlePixelsGiveNoColour)
     mip.BuildAllCells(nullptr);
     EXPECT_EQ(mip.Sample(0, 0, 1 << 16, 0), 0xC00000FFu);
     EXPECT_EQ(mip.Sample(0, 0, 1 << 16, 1), 0xFF000000u);
+    for (const Fixed level : {0, 1 << 16})
+        EXPECT_EQ(mip.Sample(0x6000, 0x3000, level, 0) & 0xFFFFFF, 0x0000FFu) << "between pixels, too";
+    EXPECT_EQ(sample_picture_bicubic_clear(nozzle.get(), 0xD000, 0x9000) & 0xFFFFFF, 0x0000FFu);
     EXPECT_FALSE(mip.Init(nozzle.get(), true, 9, 1));
     EXPECT_FALSE(mip.Init(nozzle.get(), true, 0, 1));
 }
