@@ -25,7 +25,8 @@ struct DocumentSaveFormat {
     TNxStringUTF8 GetExtension() const; // ".rif"
 
     file_type_id format;
-    TNxStringUTF8 book_page; // the number of the sketchbook's page that it is; empty: a document of its own
+    TNxStringUTF8 book_page;         // the number of the sketchbook's page that it is; empty: a document of its own
+    uint32_t book_page_checksum = 0; // of what the book had there when the page was last read or stored
 
     // What the user chose when the document was last saved. Save does the same again; a type that is set anew asks.
     std::optional<GifExportOptions> gif;

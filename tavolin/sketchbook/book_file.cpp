@@ -21,6 +21,7 @@
 #include <set>
 #include <sqlite3.h>
 #include <sstream>
+#include <zlib.h>
 
 namespace fs = std::filesystem;
 
@@ -32,9 +33,21 @@ namespace
 
 constexpr const char* tables[] = {"book_params", "image_data", "meta_data", "page_order"};
 
+// Several programs may have one book open. A page belongs to it as long as it has a picture; the order only tells its
+// place, and pages that it lacks stand behind the others.
+constexpr const char* ordered_pages =
+    "select page_id from page_order where page_id in (select page_id from image_data)";
+constexpr const char* other_pages = "select page_id from image_data where page_id not in "
+                                    "(select page_id from page_order where page_id is not null) order by page_id";
+
 const uint8_t* as_bytes(const char* text)
 {
     return reinterpret_cast<const uint8_t*>(text);
+}
+
+uint32_t checksum_of(std::span<const uint8_t> page)
+{
+    return uint32_t(crc32_z(0, page.data(), page.size()));
 }
 
 // Reads bytes where they lie.
@@ -160,9 +173,10 @@ bool SketchbookSQLiteIO::Attempt(const std::function<void()>& work)
     return false;
 }
 
+// Nobody else writes from its beginning on: what it reads still holds when it writes.
 void SketchbookSQLiteIO::InOneStep(const std::function<void()>& work)
 {
-    m_db->Execute("begin transaction;");
+    m_db->Execute("begin immediate transaction;");
     try {
         work();
         m_db->Execute("commit transaction;");
@@ -271,20 +285,25 @@ void SketchbookSQLiteIO::Reload()
     m_params.resolution_unit = int16_t(std::clamp(params.FieldInt("res_unit", 0), 0, 1));
     const int current = params.FieldInt("cur_page", 0);
 
-    CppSQLite3Table order = m_db->GetTable("select * from page_order");
     std::vector<NativePicturePromise> pages;
     std::set<int> known;
-    for (int row = 0; row < order.RowCount(); ++row) {
-        order.SelectRow(row);
-        const int id = order.FieldInt("page_id", 0);
-        if (id > 0 && known.insert(id).second)
-            pages.push_back(PromiseOf(std::to_wstring(id)));
+    for (const char* const sql : {ordered_pages, other_pages}) {
+        CppSQLite3Table order = m_db->GetTable(sql);
+        for (int row = 0; row < order.RowCount(); ++row) {
+            order.SelectRow(row);
+            const int id = order.FieldInt(0, 0);
+            if (id > 0 && known.insert(id).second)
+                pages.push_back(PromiseOf(std::to_wstring(id)));
+        }
     }
     m_stored_params = m_params;
     m_stored_order.clear();
     for (const NativePicturePromise& page : pages)
         m_stored_order.push_back(page.GetKey());
-    m_page.SetValue(known.contains(current) ? TNxStringUTF8(std::to_wstring(current)) : NextPageId());
+    if (known.contains(current))
+        m_page.SetValue(std::to_wstring(current));
+    else
+        m_page.SetValue(pages.empty() ? NextPageId() : TNxStringUTF8(pages.front().GetKey()));
     m_pages.SetValue(pages);
 }
 
@@ -308,12 +327,16 @@ void SketchbookSQLiteIO::WriteBook()
     update.BindText(6, m_page.GetValue().GetUTF8());
     if (update.Execute() != 1)
         throw CppSQLite3Exception(SQLITE_CORRUPT, "there are no parameters");
-    m_db->Execute("delete from page_order");
-    CppSQLite3Statement insert = m_db->Prepare("insert into page_order values( ? );");
-    for (const std::wstring& page : Order()) {
-        insert.BindText(1, w_to_utf8(page).c_str());
-        insert.Execute();
+    if (const std::vector<std::wstring> order = Order(); order != m_stored_order) {
+        m_db->Execute("delete from page_order");
+        CppSQLite3Statement insert = m_db->Prepare("insert into page_order values( ? );");
+        for (const std::wstring& page : order) {
+            insert.BindText(1, w_to_utf8(page).c_str());
+            insert.Execute();
+        }
     }
+    m_db->Execute("delete from page_order where page_id not in (select page_id from image_data);");
+    m_db->Execute((std::string("insert into page_order ") + other_pages).c_str());
 }
 
 bool SketchbookSQLiteIO::SaveBook()
@@ -394,14 +417,18 @@ std::wstring SketchbookSQLiteIO::FormatPageName(const TNxStringUTF8& id) const
                                : filled_text(format, {m_name});
 }
 
+TNxStringUTF8 SketchbookSQLiteIO::UnusedPageId()
+{
+    const int last = std::max(m_db->QueryInt("select max(page_id) from page_order"),
+                              m_db->QueryInt("select max(page_id) from image_data"));
+    return std::to_wstring(std::max(last, 0) + 1);
+}
+
 TNxStringUTF8 SketchbookSQLiteIO::NextPageId()
 {
-    int last = 0;
-    const bool known = Attempt([&] {
-        last = std::max(m_db->QueryInt("select max(page_id) from page_order"),
-                        m_db->QueryInt("select max(page_id) from image_data"));
-    });
-    return known ? TNxStringUTF8(std::to_wstring(std::max(last, 0) + 1)) : TNxStringUTF8();
+    TNxStringUTF8 id;
+    Attempt([&] { id = UnusedPageId(); });
+    return id;
 }
 
 SketchbookSQLiteIO::Stored SketchbookSQLiteIO::HasPage(const TNxStringUTF8& id)
@@ -419,6 +446,7 @@ SketchbookSQLiteIO::Stored SketchbookSQLiteIO::HasPage(const TNxStringUTF8& id)
 canvas* SketchbookSQLiteIO::LoadPage(const TNxStringUTF8& id)
 {
     canvas* picture = nullptr;
+    uint32_t checksum = 0;
     Attempt([&] {
         CppSQLite3Statement search = m_db->Prepare("select * from image_data where page_id=?;");
         search.BindText(1, id.GetUTF8());
@@ -426,16 +454,27 @@ canvas* SketchbookSQLiteIO::LoadPage(const TNxStringUTF8& id)
         const std::span<const uint8_t> bytes = row.FieldBlob("riff_blob");
         if (bytes.empty())
             return;
+        checksum = checksum_of(bytes);
         StoredBytes stored(bytes);
         std::istream stream(&stored);
         picture = read_riff_document(stream, {}, {});
     });
     if (picture) {
         save_format_of(*picture).book_page = id;
+        save_format_of(*picture).book_page_checksum = checksum;
         picture->from_file = false; // there is no file of its own
         save_format_of(*picture).SetType(file_type_id::riff);
     }
     return picture;
+}
+
+std::optional<uint32_t> SketchbookSQLiteIO::StoredChecksum(const TNxStringUTF8& id)
+{
+    CppSQLite3Statement search = m_db->Prepare("select riff_blob from image_data where page_id=?;");
+    search.BindText(1, id.GetUTF8());
+    const CppSQLite3Query row = search.Query();
+    const std::span<const uint8_t> bytes = row.FieldBlob(0);
+    return bytes.empty() ? std::nullopt : std::optional(checksum_of(bytes));
 }
 
 void SketchbookSQLiteIO::StorePage(const std::string& id, std::span<const uint8_t> document)
@@ -455,27 +494,51 @@ bool SketchbookSQLiteIO::SavePage(canvas* picture, const TNxStringUTF8& new_id, 
 {
     if (!picture)
         return true;
-    const TNxStringUTF8 id = new_id.Length() ? new_id : page_of(picture);
-    if (id.Length() == 0)
+    const bool is_new = new_id.Length() > 0;
+    const TNxStringUTF8 wanted = is_new ? new_id : page_of(picture);
+    if (wanted.Length() == 0)
         return false;
-    if (!picture->modified && new_id.Length() == 0)
+    if (!picture->modified && !is_new)
         return true;
+    DocumentSaveFormat& format = save_format_of(*picture);
+    TNxStringUTF8 id = wanted;
+    uint32_t checksum = 0;
     const bool saved = Attempt([&] {
         std::ostringstream document;
         if (write_riff_document(document, *picture, {.with_resources = true, .with_preview = false}) !=
                 SaveResult::Saved ||
             !document)
             throw CppSQLite3Exception(SQLITE_NOMEM, "");
-        const std::string_view bytes = document.view();
-        StorePage(id.GetUTF8(), {as_bytes(bytes.data()), bytes.size()});
+        const std::span bytes(as_bytes(document.view().data()), document.view().size());
+        checksum = checksum_of(bytes);
+        InOneStep([&] {
+            const std::optional<uint32_t> there = StoredChecksum(wanted);
+            if (there && (is_new || *there != format.book_page_checksum))
+                id = UnusedPageId();
+            StorePage(id.GetUTF8(), bytes);
+        });
     });
     if (!saved)
         return false;
-    save_format_of(*picture).book_page = id;
-    save_format_of(*picture).SetType(file_type_id::riff);
+    format.book_page = id;
+    format.book_page_checksum = checksum;
+    format.SetType(file_type_id::riff);
     mark_document_modified(picture, false);
     SavePreview(*picture, id, notify);
+    if (!is_new && id != wanted)
+        PutBehind(wanted, id);
     return true;
+}
+
+void SketchbookSQLiteIO::PutBehind(const TNxStringUTF8& changed_by_others, const TNxStringUTF8& own)
+{
+    ForgetPreview(changed_by_others, false);
+    std::vector<NativePicturePromise> pages = m_pages.GetValue();
+    const size_t place = std::min(IndexOfPage(changed_by_others) + 1, pages.size());
+    pages.insert(pages.begin() + ptrdiff_t(place), PromiseOf(own));
+    if (m_page.GetValue() == changed_by_others)
+        m_page.SetValue(own);
+    m_pages.SetValue(pages);
 }
 
 bool SketchbookSQLiteIO::SavePreview(canvas& picture, const TNxStringUTF8& id, bool notify)
@@ -555,9 +618,9 @@ bool SketchbookSQLiteIO::KeepRemovedPage(const TNxStringUTF8& id)
 bool SketchbookSQLiteIO::RemovePage(const TNxStringUTF8& id)
 {
     return Attempt([&] {
-        if (!KeepRemovedPage(id))
-            throw CppSQLite3Exception(SQLITE_FULL, "the page cannot be kept");
         InOneStep([&] {
+            if (!KeepRemovedPage(id))
+                throw CppSQLite3Exception(SQLITE_FULL, "the page cannot be kept");
             for (const char* const sql :
                  {"delete from image_data where page_id=?;", "delete from page_order where page_id=?;",
                   "update meta_data set preview_jpeg_blob=null where page_id=?;"}) { // for whoever gets the file

@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,8 @@ class NativeBitmap;
 // pages begin. Every change is written at once. A page is stored as a native document with a small picture beside it.
 //
 // Pages go by the decimal text of their numbers, which a book never changes.
+//
+// Other programs may have the same book open: all pages stay that any of them stored.
 namespace Drafton
 {
 
@@ -78,9 +81,11 @@ public:
     Stored HasPage(const TNxStringUTF8& id);
     canvas* LoadPage(const TNxStringUTF8& id); // the caller's; null after a message, or when there is none
 
-    // Stores a document as the page that it is, or as `id`, which it becomes. One without changes is stored already.
-    // False, and it keeps its changes: it is not on disk. With `notify`, lists show the new picture.
-    bool SavePage(canvas* picture, const TNxStringUTF8& id, bool notify);
+    // Stores a document as the page that it is, or as a new one, `new_id`. One without changes is stored already. Where
+    // another program has stored a picture meanwhile, that one stays, and the document becomes the page of another
+    // number: see page_of(). False, and it keeps its changes: it is not on disk. With `notify`, lists show the new
+    // picture.
+    bool SavePage(canvas* picture, const TNxStringUTF8& new_id, bool notify);
     bool SavePreview(canvas& picture, const TNxStringUTF8& id, bool notify);
     std::unique_ptr<NativeBitmap> LoadPreview(const TNxStringUTF8& id);
     void ForgetPreview(const TNxStringUTF8& id, bool notify);
@@ -104,7 +109,10 @@ private:
     void Reload();
     bool Attempt(const std::function<void()>& work); // false after a message
     void InOneStep(const std::function<void()>& work);
+    TNxStringUTF8 UnusedPageId();
+    std::optional<uint32_t> StoredChecksum(const TNxStringUTF8& id);
     void StorePage(const std::string& id, std::span<const uint8_t> document);
+    void PutBehind(const TNxStringUTF8& changed_by_others, const TNxStringUTF8& own);
     bool KeepRemovedPage(const TNxStringUTF8& id);
 
     const std::shared_ptr<Previews> m_previews;

@@ -170,10 +170,10 @@ bool Sketchbook::GoToPage(const TNxStringUTF8& id)
     if (!picture)
         return false;
     const During changing(m_changing_page);
-    const bool is_new = IndexOfPage(id) == PageCount();
+    const TNxStringUTF8 shown = page_of(picture); // a new one may have got another number
     std::vector<NativePicturePromise> pages = Pages().GetValue();
-    if (is_new) {
-        pages.push_back(PromiseOf(id));
+    if (IndexOfPage(shown) == PageCount()) {
+        pages.push_back(PromiseOf(shown));
         Pages().SetValue(pages); // its name tells its place
     }
     if (!ShowPage(picture))
@@ -207,17 +207,18 @@ bool Sketchbook::InsertPicture(canvas* picture, bool after)
 {
     if (!picture)
         return false;
-    const bool is_new = !is_sketchbook_page(picture);
-    const TNxStringUTF8 id = is_new ? NextPageId() : page_of(picture);
-    if (id.Length() == 0 || (is_new && !SavePage(picture, id, false))) {
-        release_cruiser(picture);
-        return false;
+    if (!is_sketchbook_page(picture)) {
+        const TNxStringUTF8 id = NextPageId();
+        if (id.Length() == 0 || !SavePage(picture, id, false)) {
+            release_cruiser(picture);
+            return false;
+        }
     }
     const During changing(m_changing_page);
     std::vector<NativePicturePromise> pages = Pages().GetValue();
     const size_t here = IndexOfPage(Page().GetValue());
     const size_t place = std::min(here + (after ? 1 : 0), pages.size());
-    pages.insert(pages.begin() + ptrdiff_t(place), PromiseOf(id));
+    pages.insert(pages.begin() + ptrdiff_t(place), PromiseOf(page_of(picture)));
     Pages().SetValue(pages);
     return ShowPage(picture) && Save(true);
 }
@@ -287,6 +288,8 @@ bool Sketchbook::RemoveCurrentPage(bool ask)
     if (!m_picture || !HasSeveralPages())
         return false;
     if (ask && message_box_by_key("Remove Page", MessageBoxType::NoYes) != yes)
+        return false;
+    if (!LeavePage()) // by which it may get another number
         return false;
     const TNxStringUTF8 removed = page_of(m_picture);
     const size_t here = IndexOfPage(removed);

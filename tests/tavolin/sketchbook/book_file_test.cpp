@@ -7,6 +7,7 @@
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 
+#include <map>
 #include <numeric>
 #include <sqlite3.h>
 
@@ -159,6 +160,43 @@ TEST_F(SketchbookFile, DeletesNoFileThatAJournalNames)
     EXPECT_EQ(book.PageCount(), 3u);
     EXPECT_FALSE(fs::exists(folder.path / "Kätzchen.sktp-journal"));
     EXPECT_EQ(folder.Read("My drawing.riff"), "drawing");
+}
+
+TEST_F(SketchbookFile, KeepsAllThatTwoProgramsAddAndPaint)
+{
+    SketchbookSQLiteIO here, there;
+    MakeBook(here);
+    there.OpenBook(Path(), {});
+    const auto paint_second_page = [](SketchbookSQLiteIO& book, uint32_t colour) {
+        Owned<canvas> page(book.LoadPage(L"2"));
+        page->pixels->pb_put(3, 3, 1, &colour);
+        mark_document_modified(page.get(), true);
+        return page;
+    };
+    const Owned<canvas> ours = paint_second_page(here, 0x111111), theirs = paint_second_page(there, 0x222222);
+    here.Page().SetValue(L"2");
+    EXPECT_TRUE(there.SavePage(theirs.get(), {}, false));
+    const Owned<canvas> added = Painted(0x333333);
+    EXPECT_TRUE(there.SavePage(added.get(), L"4", false));
+    there.Pages().SetValue(
+        {there.PromiseOf(L"4"), there.PromiseOf(L"1"), there.PromiseOf(L"2"), there.PromiseOf(L"3")});
+    EXPECT_TRUE(there.SaveBook());
+    EXPECT_TRUE(here.SaveBook());
+    there.LoadBook();
+    EXPECT_EQ(PagesOf(there), (Ids{L"4", L"1", L"2", L"3"})) << "nothing was changed here";
+
+    EXPECT_TRUE(here.SavePage(ours.get(), {}, false));
+    EXPECT_EQ(PagesOf(here), (Ids{L"1", L"2", L"5", L"3"}));
+    EXPECT_EQ(here.Page().GetValue(), L"5");
+    const Owned<canvas> second = Painted(0x444444);
+    EXPECT_TRUE(here.SavePage(second.get(), L"4", false)) << "a number that was free when it was asked for";
+    EXPECT_EQ(page_of(second.get()), L"6");
+    EXPECT_TRUE(here.SaveBook());
+    there.LoadBook();
+    EXPECT_EQ(PagesOf(there), (Ids{L"1", L"2", L"5", L"3", L"4", L"6"}));
+    const std::map<std::wstring, uint32_t> painted = {{L"2", 0x222222}, {L"4", 0x333333}, {L"5", 0x111111}};
+    for (const auto& [id, colour] : painted)
+        EXPECT_EQ(ColourOf(Owned<canvas>(there.LoadPage(id)).get()), colour) << w_to_utf8(id);
 }
 
 TEST_F(SketchbookFile, ReplacesOnlyWhatIsNoSketchbook)
