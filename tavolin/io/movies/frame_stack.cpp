@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
+#include "tavolin/base/files/file_turn.h"
 #include "tavolin/document/documents.h"
 
 #include <algorithm>
@@ -151,7 +152,10 @@ std::unique_ptr<FrameStack> FrameStack::Open(const TNxStringUTF8& path)
 {
     std::unique_ptr<FrameStack> opened(new FrameStack(path));
     opened->m_file = open(path.GetUTF8(), O_RDWR | O_CLOEXEC);
-    if (opened->m_file < 0 || !opened->ReadHeader())
+    if (opened->m_file < 0)
+        return nullptr;
+    const FileTurn turn(opened->m_file, opened->m_turns);
+    if (!opened->ReadHeader())
         return nullptr;
     try {
         opened->m_frame.resize(size_t(opened->m_format.FrameBytes()));
@@ -221,6 +225,17 @@ bool FrameStack::ReadHeader()
     return true;
 }
 
+// Other programs that have the file open may have added frames. False: by now it is another file.
+bool FrameStack::RenewFrameCount()
+{
+    FrameStack there(m_path);
+    there.m_file = fcntl(m_file, F_DUPFD_CLOEXEC, 0);
+    if (there.m_file < 0 || !there.ReadHeader() || there.Header(0) != Header(0))
+        return false;
+    m_frame_count = there.m_frame_count;
+    return true;
+}
+
 bool FrameStack::WriteFrameCount(int count)
 {
     if (!write_bytes(m_file, 0, Header(count)))
@@ -282,18 +297,33 @@ bool FrameStack::ReturnToDisk()
             return false;
         copy.Write(part);
     }
-    const int written = copy.Finish() ? open(place.c_str(), O_RDWR | O_CLOEXEC) : -1;
-    if (written < 0)
+    if (!copy.Finish() || !GoOnIn(place.string()))
         return false;
-    close(std::exchange(m_file, written));
     m_path = to_wide(place);
     return true;
+}
+
+// The descriptor stays the same: a turn may hold it.
+bool FrameStack::GoOnIn(const std::string& path)
+{
+    const int file = open(path.c_str(), O_RDWR | O_CLOEXEC);
+    if (file < 0)
+        return false;
+    const bool is_exchanged = dup3(file, m_file, O_CLOEXEC) >= 0;
+    close(file);
+    return is_exchanged;
 }
 
 // The header counts a new frame once all of it is there.
 bool FrameStack::StoreFrame(int index)
 {
-    if (index < 0 || index > m_frame_count || index == most_frames || !ReturnToDisk())
+    const FileTurn turn(m_file, m_turns);
+    const bool is_new = index == m_frame_count;
+    if (!ReturnToDisk() || !RenewFrameCount())
+        return false;
+    if (is_new)
+        index = m_frame_count;
+    if (index < 0 || index > m_frame_count || index == most_frames)
         return false;
     if (index < m_frame_count)
         return ReplaceFrame(index);
@@ -403,15 +433,22 @@ bool FrameStack::AddBehind(std::span<const Frame> frames, uint32_t blank_colour)
 
 bool FrameStack::Rearrange(std::span<const Frame> frames, uint32_t blank_colour)
 {
-    if (frames.size() > size_t(most_frames) || !ReturnToDisk())
+    const FileTurn turn(m_file, m_turns);
+    const int known = m_frame_count;
+    if (!ReturnToDisk() || !RenewFrameCount())
+        return false;
+    std::vector<Frame> all(frames.begin(), frames.end());
+    for (int added_by_others = known; added_by_others < m_frame_count; ++added_by_others)
+        all.push_back({.index = added_by_others});
+    if (all.size() > size_t(most_frames))
         return false;
     int kept = 0; // at their places
     for (const Frame& wanted : frames)
-        if (kept < m_frame_count && !wanted.other && !wanted.blank && wanted.index == kept)
+        if (kept < known && !wanted.other && !wanted.blank && wanted.index == kept)
             ++kept;
         else
             break;
-    if (kept == m_frame_count)
+    if (kept == known)
         return AddBehind(frames.subspan(size_t(kept)), blank_colour);
 
     FrameStack changed(m_path);
@@ -420,15 +457,11 @@ bool FrameStack::Rearrange(std::span<const Frame> frames, uint32_t blank_colour)
     changed.m_data_offset = header_size;
     changed.m_frame_bytes = m_format.FrameBytes();
     FileReplacement written(m_path.GetUTF8());
-    written.Write(changed.Header(int(frames.size())));
-    for (const Frame& wanted : frames) {
+    written.Write(changed.Header(int(all.size())));
+    for (const Frame& wanted : all) {
         if (!written.Good() || !Fetch(wanted, blank_colour))
             return false;
         written.Write(m_frame);
     }
-    if (!written.Finish())
-        return false;
-    close(m_file);
-    m_file = open(m_path.GetUTF8(), O_RDWR | O_CLOEXEC);
-    return m_file >= 0 && ReadHeader();
+    return written.Finish() && GoOnIn(m_path.GetUTF8()) && ReadHeader();
 }

@@ -5,10 +5,11 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <string>
 #include <vector>
 
 // The file that keeps the frames of a movie: a short header, and uncompressed pictures of one size behind it. It knows
-// no document.
+// no document. Other programs may have it open: frames that they add stay, and count from the next change on.
 
 enum class FrameKind : int16_t {
     Full = 1,      // 32 bits a pixel
@@ -47,7 +48,7 @@ public:
 
     // One frame at a time stands in memory. Rows count from the top; pixels are 0xAARRGGBB.
     bool LoadFrame(int index);
-    bool StoreFrame(int index); // the one behind the last is added
+    bool StoreFrame(int index); // the one behind the last is added, as the last: others may have added some before it
     void GetRow(int v, uint32_t* pixels) const;
     void PutRow(int v, const uint32_t* pixels);
     void FillFrame(uint32_t colour);
@@ -65,7 +66,9 @@ public:
 private:
     explicit FrameStack(const TNxStringUTF8& place) : m_path(place) {}
     bool ReadHeader();
+    bool RenewFrameCount();
     bool ReturnToDisk();
+    bool GoOnIn(const std::string& path);
     bool WriteFrameCount(int count);
     bool ReplaceFrame(int index);
     void FinishPendingFrame();
@@ -76,6 +79,7 @@ private:
 
     TNxStringUTF8 m_path;
     int m_file = -1;
+    int m_turns = 0; // see FileTurn
     FrameFormat m_format;
     int m_frame_count = 0;
     int64_t m_data_offset = 0;

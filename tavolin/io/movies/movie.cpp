@@ -269,6 +269,16 @@ void follow_file(const movie& stored, const TNxStringUTF8& former)
     tell_file_problem(L"Movie was replaced by others", path);
 }
 
+// Other programs may have added frames before a new one.
+void follow_new_frame(movie& stored, int former, int place)
+{
+    if (place == former || stored.current_frame != former)
+        return;
+    stored.current_frame = stored.loaded_frame = place;
+    show_strip(stored);
+    stored.document->UpdateWindowTitle();
+}
+
 } // namespace
 
 bool movie_write_frame(movie* target, int frame)
@@ -290,16 +300,19 @@ bool movie_write_frame(movie* target, int frame)
             return false;
         forget_lost_pixels(*document);
     }
-    const TNxStringUTF8 place = target->frames->Path();
+    const TNxStringUTF8 path = target->frames->Path();
+    const bool is_new = frame == target->FrameCount();
     const bool is_stored = target->frames->StoreFrame(frame);
-    follow_file(*target, place);
+    follow_file(*target, path);
     if (!is_stored) {
         show_alert_message(message_not_saved);
         return false;
     }
+    const int place = is_new ? target->FrameCount() - 1 : frame;
     target->stored_changes.resize(size_t(target->FrameCount()));
-    target->stored_changes[size_t(frame)] = document->last_change;
+    target->stored_changes[size_t(place)] = document->last_change;
     mark_document_modified(document, false);
+    follow_new_frame(*target, frame, place);
     return true;
 }
 

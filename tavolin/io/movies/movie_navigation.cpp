@@ -84,8 +84,12 @@ bool movie_go_to_frame_and_follow(int frame, bool blank)
 
 bool movie_next_frame(bool blank)
 {
-    const movie* const shown = current_movie();
-    return shown && movie_go_to_frame_and_follow(shown->current_frame + 1, blank);
+    movie* const shown = current_movie();
+    if (!shown)
+        return false;
+    keep_clone_distance(*shown);
+    return movie_store_current_frame(shown) && // by which a new one may get another number
+           movie_go_to_frame_and_follow(shown->current_frame + 1, blank);
 }
 
 void movie_previous_frame()

@@ -146,6 +146,28 @@ TEST_F(FrameStacks, OutliveOthersWhoRemoveOrReplaceTheirFile)
     EXPECT_EQ(Colours(*FrameStack::Open(Path("movie.frm"))), std::vector<uint32_t>{7});
 }
 
+TEST_F(FrameStacks, KeepWhatOtherProgramsAdd)
+{
+    const auto ours = Make("movie.frm", small, {1, 2, 3}), theirs = FrameStack::Open(Path("movie.frm"));
+    const auto store = [](FrameStack& stack, int index, uint32_t colour) {
+        stack.FillFrame(colour);
+        EXPECT_TRUE(stack.StoreFrame(index));
+    };
+    std::vector<FrameStack::Frame> frames = theirs->Frames();
+    frames.insert(frames.end(), 2, {.blank = true});
+    EXPECT_TRUE(theirs->Rearrange(frames, 4));
+    store(*ours, 0, 5);
+    EXPECT_EQ(Colours(*ours), (std::vector<uint32_t>{5, 2, 3, 4, 4}));
+    store(*theirs, 5, 6);
+    store(*ours, 5, 7); // the number that it would have had
+    EXPECT_EQ(Colours(*ours), (std::vector<uint32_t>{5, 2, 3, 4, 4, 6, 7}));
+
+    frames = theirs->Frames();
+    frames.erase(frames.begin() + 1, frames.begin() + 5);
+    EXPECT_TRUE(theirs->Rearrange(frames));
+    EXPECT_EQ(Colours(*FrameStack::Open(Path("movie.frm"))), (std::vector<uint32_t>{5, 6, 7}));
+}
+
 TEST_F(FrameStacks, CountOnlyWhatIsThere)
 {
     Make("cut.frm", small, {1, 2, 3});
