@@ -210,6 +210,6 @@ void store_tool_brush(ToolBrush which, const BrushVariant& brush)
     write_brush_variant_xml(out, brush);
     const std::string text = out.str();
     int16_t number = int16_t(which);
-    write_resource_bytes(main_resource_file(), {reinterpret_cast<const uint8_t*>(text.data()), text.size()}, kAsLeft,
-                         number, {}, true);
+    write_resource_bytes(renewed_res_file(main_resource_file()),
+                         {reinterpret_cast<const uint8_t*>(text.data()), text.size()}, kAsLeft, number, {}, true);
 }

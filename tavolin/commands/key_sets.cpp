@@ -39,7 +39,7 @@ bool write_table(OSType type, int16_t id, const std::string& name)
     const ShortcutKeyTable* const table = get_command_item_tables().Current();
     if (!table || table->empty() || !has_settings())
         return false;
-    return write_resource_bytes(main_resource_file(), key_set_record(*table), type, id, name, true);
+    return write_resource_bytes(renewed_res_file(main_resource_file()), key_set_record(*table), type, id, name, true);
 }
 
 bool load_table(OSType type, int16_t id)
@@ -126,7 +126,7 @@ std::vector<KeySet> list_key_sets()
     std::vector<KeySet> sets;
     if (!has_settings())
         return sets;
-    const ResFileScope file(main_resource_file());
+    const ResFileScope file(renewed_res_file(main_resource_file()));
     for (int16_t i = 1; sets.size() < most_key_sets; ++i) {
         const Handle record = Get1IndResource(set_type, i);
         if (!record)
@@ -152,7 +152,7 @@ void save_current_key_set_choice(int16_t id)
     uint8_t record[sizeof id];
     put_native(record, 0, id);
     int16_t place = first_id;
-    write_resource_bytes(main_resource_file(), record, choice_type, place, "Current Set", true);
+    write_resource_bytes(renewed_res_file(main_resource_file()), record, choice_type, place, "Current Set", true);
 }
 
 void save_key_set(int16_t id)
@@ -175,7 +175,7 @@ void delete_key_set(int16_t id)
 {
     if (!has_settings())
         return;
-    const ResFileScope file(main_resource_file());
+    const ResFileScope file(renewed_res_file(main_resource_file()));
     if (const Handle record = Get1Resource(set_type, id)) {
         delete_resource(record);
         UpdateResFile(main_resource_file());

@@ -12,7 +12,7 @@ namespace
 {
 
 struct MainFile : ResFileScope {
-    MainFile() : ResFileScope(main_resource_file()) {}
+    MainFile() : ResFileScope(renewed_res_file(main_resource_file())) {}
 
     explicit operator bool() const { return main_resource_file() != -1; }
 };
@@ -47,7 +47,7 @@ bool write_preset(OSType type, const std::string& name, std::span<const uint8_t>
         return false;
     std::ranges::copy(record, *stored);
     ChangedResource(stored);
-    return true;
+    return save_resource_file(main_resource_file());
 }
 
 bool delete_preset(OSType type, const std::string& name)
@@ -57,7 +57,7 @@ bool delete_preset(OSType type, const std::string& name)
     if (!stored)
         return false;
     delete_resource(stored);
-    return true;
+    return save_resource_file(main_resource_file());
 }
 
 std::vector<std::string> preset_names(OSType type)

@@ -22,7 +22,7 @@ struct ThumbnailList {
 ThumbnailList layers = {1, objects::layer_list}, channels = {2, objects::mask_list};
 
 struct UserResources : ResFileScope {
-    UserResources() : ResFileScope(main_resource_file()) {}
+    UserResources() : ResFileScope(renewed_res_file(main_resource_file())) {}
 };
 
 int size_of(ThumbnailSetting setting)

@@ -46,7 +46,7 @@ void save(const BrushTrackingSettings& settings)
         place += sizeof(Fixed);
     }
     int16_t id = 0;
-    write_resource_bytes(main_resource_file(), record, record_type, id, {}, true);
+    write_resource_bytes(renewed_res_file(main_resource_file()), record, record_type, id, {}, true);
 }
 
 } // namespace

@@ -135,7 +135,7 @@ void write_shape_preferences()
 {
     int16_t id = record_id;
     if (main_resource_file() != -1)
-        write_resource_bytes(main_resource_file(), stored_record(), record_type, id, {}, true);
+        write_resource_bytes(renewed_res_file(main_resource_file()), stored_record(), record_type, id, {}, true);
 }
 
 void set_flag(uint32_t& flags, uint32_t flag, bool on)

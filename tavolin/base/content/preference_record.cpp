@@ -139,5 +139,5 @@ void write_preference_record(OSType type, std::span<const uint8_t> record)
 {
     int16_t id = record_id;
     if (main_resource_file() != -1)
-        write_resource_bytes(main_resource_file(), record, type, id, {}, true);
+        write_resource_bytes(renewed_res_file(main_resource_file()), record, type, id, {}, true);
 }

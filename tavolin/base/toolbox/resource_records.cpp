@@ -29,6 +29,13 @@ int16_t open_res_file_for_change(const std::wstring& path)
     return file != -1 ? file : OpenResFileW(path, kReadResources);
 }
 
+int16_t renewed_res_file(int16_t file)
+{
+    if (file != -1)
+        RenewResFile(file);
+    return file;
+}
+
 std::optional<std::vector<uint8_t>> read_resource_bytes(int16_t file, OSType type, int16_t id, size_t least_size)
 {
     if (file == -1)

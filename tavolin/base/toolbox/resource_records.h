@@ -28,6 +28,10 @@ int16_t open_res_file_once(const std::wstring& path, bool writable);
 // To be changed, or only read where that is not allowed. -1: it cannot be opened.
 int16_t open_res_file_for_change(const std::wstring& path);
 
+// The same file, or -1, with all that other programs have written there meanwhile: it would be gone with a change of
+// one's own. Its handles end.
+int16_t renewed_res_file(int16_t file);
+
 // Nothing when the file is -1, has no such record, or it is shorter than `least_size`.
 std::optional<std::vector<uint8_t>> read_resource_bytes(int16_t file, OSType type, int16_t id, size_t least_size = 0);
 
