@@ -178,6 +178,13 @@ void mend_layout(ColorSet& set)
     set.square_height = set.square_height > 0 ? std::min(set.square_height, widest) : usual_height;
 }
 
+// The present one as it was last read or written. Other programs may have changed the file since.
+std::string& known_text()
+{
+    static std::string text;
+    return text;
+}
+
 std::wstring current_file()
 {
     DauberyContents& content = GetContentsManager().Record(ContentName::ColourSet);
@@ -241,6 +248,7 @@ bool write_color_set_file(const ColorSet& set, const std::wstring& path)
 void open_current_color_set()
 {
     const std::wstring path = current_file();
+    known_text().clear();
     std::optional<ColourSetText> read = read_color_set_file(path);
     if (!read)
         return;
@@ -249,6 +257,7 @@ void open_current_color_set()
         write_color_set_file(read->set, path);
     }
     use_color_set(std::move(read->set));
+    known_text() = format_color_set(color_set());
 }
 
 void tell_wrong_line(const ColourSetText& read)
@@ -257,13 +266,21 @@ void tell_wrong_line(const ColourSetText& read)
                      TNxStringUTF8(std::to_string(read.wrong_line)));
 }
 
+static bool write_current_color_set()
+{
+    if (!write_color_set_file(color_set(), current_file()))
+        return false;
+    known_text() = format_color_set(color_set());
+    return true;
+}
+
 bool save_current_color_set()
 {
-    return !color_set().modified || write_color_set_file(color_set(), current_file());
+    return !color_set().modified || format_color_set(color_set()) == known_text() || write_current_color_set();
 }
 
 bool keep_unchanged_color_set()
 {
     color_set().modified = false;
-    return write_color_set_file(color_set(), current_file());
+    return write_current_color_set();
 }

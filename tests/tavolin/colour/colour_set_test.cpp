@@ -5,6 +5,7 @@
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/colour/colour_set_file.h"
 #include "tavolin/colour/colour_set_palette.h"
+#include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include <algorithm>
@@ -114,6 +115,21 @@ TEST(ColourSetScripts, OpenSetsByTheirNames)
     use_color_set({});
     play_text("open_color_set \"../Support/Небо.pcs\"");
     EXPECT_TRUE(color_set().squares.empty());
+}
+
+using ColourSetFile = Contents;
+
+TEST_F(ColourSetFile, StaysAsAnotherProgramChangedIt)
+{
+    Write(Shipped("Colors.colors"), format_color_set(set_of({0x010203})));
+    open_current_color_set();
+    color_set_changed();
+    ASSERT_TRUE(save_current_color_set());
+    const std::wstring path = GetContentsManager().Record(ContentName::ColourSet).GetPath();
+    ASSERT_TRUE(write_color_set_file(set_of({0x0A0B0C}), path));
+    EXPECT_TRUE(save_current_color_set());
+    EXPECT_EQ(colours_of(read_color_set_file(path)->set), std::vector<uint32_t>{0x0A0B0C});
+    use_color_set({});
 }
 
 TEST(ColourSet, ShowsHowABrushVariesItsColours)
