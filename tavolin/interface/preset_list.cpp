@@ -3,8 +3,17 @@
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/alerts.h"
 
+#include <algorithm>
 #include <utility>
+
+std::optional<std::string> ask_preset_name(const std::string& proposed,
+                                           const std::function<std::vector<std::string>()>& names)
+{
+    const auto is_taken = [&names](const std::string& entered) { return std::ranges::count(names(), entered) > 0; };
+    return ask_item_name(proposed, is_taken, "Replace Underpainting Preset");
+}
 
 PresetList::PresetList(int16_t object_id, const wchar_t* texts, Presets presets)
     : CDropDownListControl(object_id), m_texts(texts), m_presets(std::move(presets))
@@ -40,7 +49,7 @@ void PresetList::SelectionChanged(const CellInfo& cell)
         m_presets.apply(cell.name);
     else if (cell.label != Text(L"Save"))
         m_presets.remove(chosen);
-    else if (const auto name = name_entry_dialog(chosen, NameKind::Short))
-        m_presets.save(*name);
+    else if (const auto name = ask_preset_name(chosen, m_presets.names); name && !m_presets.save(*name))
+        show_alert_message(message_not_saved);
     Redraw(true);
 }

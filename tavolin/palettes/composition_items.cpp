@@ -187,8 +187,8 @@ std::unique_ptr<PaletteItem> make_preset_list(CompositionGuide guide, int16_t ob
         PresetList::Presets{[guide] { return guide_preset_names(guide); },
                             [guide] { return chosen_guide_preset(guide); },
                             [guide](const std::string& name) { apply_guide_preset(guide, name); },
-                            [guide](const std::string& name) { save_guide_preset(guide, name); },
-                            [guide](const std::string& name) { delete_guide_preset(guide, name); }});
+                            [guide](const std::string& name) { delete_guide_preset(guide, name); },
+                            [guide](const std::string& name) { return save_guide_preset(guide, name); }});
 }
 
 } // namespace

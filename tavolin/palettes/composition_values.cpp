@@ -1,6 +1,7 @@
-#include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/guide_changes.h"
 #include "tavolin/interface/object_ids.h"
+#include "tavolin/interface/preset_list.h"
 #include "tavolin/interface/value_commands.h"
 
 // What interface objects set on composition guides.
@@ -13,8 +14,9 @@ using enum CompositionGuide;
 template <CompositionGuide guide>
 void add_preset(const palette_obj&)
 {
-    if (const auto name = name_entry_dialog(chosen_guide_preset(guide), NameKind::Short))
-        save_guide_preset(guide, *name);
+    if (const auto name = ask_preset_name(chosen_guide_preset(guide), [] { return guide_preset_names(guide); });
+        name && !save_guide_preset(guide, *name))
+        show_alert_message(message_not_saved);
 }
 
 template <CompositionGuide guide>

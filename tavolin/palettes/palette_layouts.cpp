@@ -37,7 +37,7 @@ std::vector<Layout> stored_layouts()
     std::vector<Layout> layouts;
     if (main_resource_file() == -1)
         return layouts;
-    const ResFileScope file(main_resource_file());
+    const ResFileScope file(renewed_res_file(main_resource_file()));
     for (int16_t i = 1; const Handle record = Get1IndResource(layout_type, i); ++i) {
         Layout& layout = layouts.emplace_back();
         uint8_t name[256] = {0};
@@ -107,7 +107,10 @@ private:
 
 void save_palette_layout()
 {
-    const std::optional<std::string> name = name_entry_dialog({}, NameKind::Short);
+    const auto is_taken = [](const std::string& entered) {
+        return std::ranges::count(stored_layouts(), entered, &Layout::name) > 0;
+    };
+    const std::optional<std::string> name = ask_item_name({}, is_taken, "Replace Palette Layout");
     if (!name || main_resource_file() == -1)
         return;
     const std::vector<Layout> layouts = stored_layouts();
@@ -128,7 +131,7 @@ void delete_palette_layout()
     DeletionDialog dialog(layouts);
     if (!dialog.IsOpen() || !dialog.RunModal())
         return;
-    const ResFileScope file(main_resource_file());
+    const ResFileScope file(renewed_res_file(main_resource_file()));
     if (const Handle record = Get1Resource(layout_type, layouts[size_t(dialog.choice - 1)].id)) {
         delete_resource(record);
         UpdateResFile(main_resource_file());

@@ -80,13 +80,16 @@ private:
 std::unique_ptr<PaletteItem> make_preset_list()
 {
     static std::string chosen;
-    const auto choose = [](bool done, const std::string& name) { chosen = done ? name : std::string(); };
+    const auto choose = [](bool done, const std::string& name) {
+        chosen = done ? name : std::string();
+        return done;
+    };
     return std::make_unique<PresetList>(
         objects::perspective_presets, L"Perspective Grid",
         PresetList::Presets{perspective_preset_names, [] { return chosen; },
                             [choose](const std::string& name) { choose(apply_perspective_preset(name), name); },
-                            [choose](const std::string& name) { choose(save_perspective_preset(name), name); },
-                            [choose](const std::string& name) { choose(!delete_perspective_preset(name), name); }});
+                            [choose](const std::string& name) { choose(!delete_perspective_preset(name), name); },
+                            [choose](const std::string& name) { return choose(save_perspective_preset(name), name); }});
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "tavolin/base/dialogs/units.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/progress.h"
+#include "tavolin/interface/preset_list.h"
 
 namespace
 {
@@ -33,6 +34,16 @@ TEST_F(NameEntry, WaitsForAName)
     screen.TypeText(L"x");
     screen.TypeKey(VK_RETURN);
     EXPECT_EQ(name_entry_dialog("Old name", NameKind::Short), "x");
+}
+
+TEST_F(NameEntry, AsksBeforeAPresetIsReplaced)
+{
+    screen.TypeText(L"Mine");
+    screen.TypeKey(VK_RETURN);
+    screen.TypeKey(VK_RETURN); // No
+    screen.TypeText(L"Other");
+    screen.TypeKey(VK_RETURN);
+    EXPECT_EQ(ask_preset_name("", [] { return std::vector<std::string>{"Mine"}; }), "Other");
 }
 
 struct Progress : DialogsOnScreen {
