@@ -360,13 +360,14 @@ void follow_arrangement()
 
 void keep_arrangement()
 {
-    if (main_resource_file() == -1)
+    if (!all().are_made || main_resource_file() == -1)
         return;
     const std::vector<int16_t> record =
         arrangement_record(all().arrangement, [](PaletteId id) { return find(id) && find(id)->IsChosen(); });
     const auto* const bytes = reinterpret_cast<const uint8_t*>(record.data());
     int16_t id = places_id;
-    write_resource_bytes(main_resource_file(), {bytes, record.size() * sizeof record[0]}, places_type, id, {}, true);
+    write_resource_bytes(renewed_res_file(main_resource_file()), {bytes, record.size() * sizeof record[0]}, places_type,
+                         id, {}, true);
 }
 
 void use_arrangement(const StoredArrangement& stored)

@@ -12,6 +12,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/brush_tracker.h"
@@ -25,6 +26,7 @@
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/data/palette_visibility.h"
 #include "tavolin/io/movies/movie_navigation.h"
+#include "tavolin/palettes/palette_places.h"
 #include "tavolin/plugins/host/plugin_host.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_playback.h"
@@ -123,6 +125,8 @@ bool quit_was_agreed()
 
 static void save_state_of_work()
 {
+    renewed_res_file(main_resource_file()); // what other programs have kept there stays
+    keep_arrangement();
     save_last_brush();
     save_wet_fringe();
     save_usual_painting_settings();
