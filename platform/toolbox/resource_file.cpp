@@ -147,7 +147,7 @@ bool ResourceFile::ReadEntries(const std::vector<uint8_t>& map_bytes, int64_t fi
     const MapBytes map({map_bytes.begin() + kLayoutSize, map_bytes.end()});
     const size_t types = read_big16(map.At(24));
     const size_t names = read_big16(map.At(26));
-    if (!map.Holds(types, 2))
+    if (types < kMapHeaderSize || !map.Holds(types, 2)) // zeros would be a file without anything
         return false;
     const int type_count = int16_t(read_big16(map.At(types))) + 1;
     for (int index = 0; index < type_count; ++index) {

@@ -145,11 +145,23 @@ bool make_missing_file(const ContentRow& row, const fs::path& path)
     return bool(file.flush());
 }
 
-int16_t open_resource_file_once(const std::wstring& path, Err& error)
+// Full disks and broken copies leave empty files. Others begin like that.
+bool has_lost_shipped_contents(const ContentRow& row, const std::wstring& path)
+{
+    std::error_code error, missing;
+    const bool is_empty = fs::file_size(to_path(path), error) == 0 && !error;
+    return is_empty && fs::file_size(to_path(find_shipped_file(row.file)), missing) > 0 && !missing;
+}
+
+int16_t open_resource_file_once(const ContentRow& row, const std::wstring& path, Err& error)
 {
     int16_t file = ResourceFileAlreadyOpenW(path);
     if (file != -1)
         return file;
+    if (has_lost_shipped_contents(row, path)) {
+        error = kResourceMapDamaged;
+        return -1;
+    }
     const int16_t saved = CurResFile();
     file = OpenResFileW(path, kChangeResources);
     if (file == -1)
@@ -229,13 +241,13 @@ Err DauberyContents::Open(OSType folder_of)
     Close();
     if (const Err missing = Locate(folder_of))
         return missing;
-    if (content_row(m_content).resources) {
+    if (const ContentRow& row = content_row(m_content); row.resources) {
         Err error = 0;
-        m_resource_file = open_resource_file_once(m_path, error);
+        m_resource_file = open_resource_file_once(row, m_path, error);
         if (m_resource_file == -1 && error == kResourceMapDamaged && set_damaged_aside(m_path)) {
             if (const Err missing = Locate(folder_of))
                 return missing;
-            m_resource_file = open_resource_file_once(m_path, error);
+            m_resource_file = open_resource_file_once(row, m_path, error);
         }
         if (m_resource_file == -1)
             return kFileNotFound;
