@@ -3,6 +3,7 @@
 #include "platform/renderer/density_tables.h"
 #include "platform/toolbox/events.h"
 #include "riplib/picture_database.h"
+#include "riplib/tile_manager.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -314,6 +315,7 @@ void wet_entire_water_color_layer()
         return;
     }
     target->wet = {false, target->Whole()};
+    target->lacked_room_at.reset();
     target->TakeWayOf(current_variant());
     finish_change(change, *document, *target, wet_record.opcode);
 }
@@ -349,7 +351,7 @@ IdleFlow flow_idle_water_color()
     std::unique_ptr<WaterColorDraft> draft = std::move(open_step);  // an error ends it
     canvas* const document = current_document();
     water_color_layer* const flowing = document ? as_water_color(document->current_layer) : nullptr;
-    if (!flowing || flowing->wet.is_dry || is_script_playing())
+    if (!flowing || flowing->wet.is_dry || is_script_playing() || flowing->lacked_room_at == flowing->last_paint_ticks)
         return IdleFlow::Ended;
     constexpr uint32_t rest_of_the_brush = 30;
     if (flowing->delay_step && TickCount() <= flowing->last_paint_ticks + rest_of_the_brush)
@@ -370,6 +372,8 @@ IdleFlow flow_idle_water_color()
         flow_once(*document, *flowing);
     }
     finish_undo_step();
+    if (ITileManager::instance().GetPixelsLost())
+        flowing->lacked_room_at = flowing->last_paint_ticks;
     animate_layer_row(*flowing);
     if (flowing->wet.is_dry || !document->modified)
         note_document_changed(*document);

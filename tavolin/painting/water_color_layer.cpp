@@ -135,6 +135,7 @@ void water_color_layer::CopyMedium(const layer& source, int dh, int dv)
     flow = original.flow;
     delay_step = original.delay_step;
     last_paint_ticks = original.last_paint_ticks;
+    lacked_room_at = original.lacked_room_at;
 }
 
 void water_color_layer::TakeWayOf(const BrushVariant& brush)

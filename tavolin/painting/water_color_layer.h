@@ -5,6 +5,7 @@
 #include "tavolin/painting/water_color_flow.h"
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 // A layer on which water carries pigment over the paper. Brushes put both into it; step by step the water evaporates,
@@ -39,6 +40,8 @@ struct water_color_layer : layer {
     WaterFlow flow;
     bool delay_step = false; // the paint flows when the brush has rested
     uint32_t last_paint_ticks = 0;
+    std::optional<uint32_t>
+        lacked_room_at; // the same when there was no room for a step: it rests until it is painted on
 
     // Renders pixels anew; null: all that the layer covers. With `touch`, undo keeps those of the wet area.
     void RenderDensity(const Rect* area, bool touch);

@@ -39,6 +39,7 @@
 #include "bristlon/store/methods.h"
 #include "platform/renderer/impasto.h"
 #include "riplib/picture_database.h"
+#include "riplib/tile_manager.h"
 
 #include <bit>
 #include <numbers>
@@ -780,6 +781,24 @@ TEST_F(WetLayers, RestFromTheMomentWhenTheirMaskIsPainted)
     WaterColor()->last_paint_ticks = 0;
     flow();
     EXPECT_NE(Words(*WaterColor(), WaterColor()->Water()), before);
+}
+
+TEST_F(WetLayers, RestWithoutRoomUntilTheyArePaintedOn)
+{
+    const auto flow = [] {
+        IdleFlow flowed = IdleFlow::InStep;
+        while (flowed == IdleFlow::InStep) // on a busy machine
+            flowed = flow_idle_water_color();
+        return flowed;
+    };
+    PaintInWater();
+    WaterColor()->delay_step = false;
+    ITileManager::instance().SetPixelsLost(true);
+    flow();
+    ITileManager::instance().SetPixelsLost(false); // it was told
+    EXPECT_EQ(flow(), IdleFlow::Ended);
+    ++WaterColor()->last_paint_ticks;
+    EXPECT_EQ(flow(), IdleFlow::Flows);
 }
 
 TEST_F(WetLayers, FlowOnInTheWayOfTheirBrushWhateverIsChosenNext)
