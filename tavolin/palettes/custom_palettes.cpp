@@ -8,6 +8,7 @@
 #include "platform/toolbox/replace_file.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/filled_text.h"
@@ -354,7 +355,11 @@ void load_custom_palettes()
     std::ranges::move(palettes().all, std::back_inserter(former));
     palettes().all.clear();
     std::ifstream file(file_path(), std::ios::binary);
-    for (CustomPaletteData& data : read_custom_palettes(file)) {
+    std::vector<CustomPaletteData> read = read_custom_palettes(file);
+    std::error_code error;
+    if (read.empty() && std::filesystem::file_size(file_path(), error) > 0 && !error)
+        set_damaged_aside(file_path().wstring()); // or the next palette that is made would replace it
+    for (CustomPaletteData& data : read) {
         palettes().all.push_back(std::make_unique<CustomPaletteData>(std::move(data)));
         show_custom_palette(*palettes().all.back());
     }
