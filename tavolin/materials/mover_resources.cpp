@@ -210,7 +210,7 @@ private:
     {
         if (save_resource_file(m_file.number))
             return true;
-        show_alert_message(message_not_saved);
+        tell_unsaved_library(m_file.path);
         return false;
     }
 

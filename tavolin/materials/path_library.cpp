@@ -262,7 +262,7 @@ bool path_library_changed()
     RedrawObjects(objects::selection_list, false);
     paths().library.ItemsChanged();
     if (!written)
-        show_alert_message(message_not_saved);
+        tell_unsaved_library(paths().library.Path());
     return written;
 }
 

@@ -146,6 +146,11 @@ bool may_change_library(const std::wstring& path)
     return access(file.c_str(), W_OK) == 0 || (errno == ENOENT && access(file.parent_path().c_str(), W_OK) == 0);
 }
 
+void tell_unsaved_library(const std::wstring& path)
+{
+    show_alert_message(may_change_library(path) ? message_not_saved : message_library_is_read_only);
+}
+
 // The shipped library takes the place of the painter's, which stays beside it.
 static bool renew_library(ContentName content)
 {
@@ -337,7 +342,7 @@ bool ResourceLibrary::Write(const std::string& item, std::span<const uint8_t> re
         AddResource(stored, ItemType(), Unique1ID(ItemType()), name.text);
     ChangedResource(stored);
     if (!save_resource_file(File())) {
-        show_alert_message(message_not_saved);
+        tell_unsaved_library(Path());
         return false;
     }
     ItemsChanged();

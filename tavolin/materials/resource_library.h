@@ -22,6 +22,7 @@ void tell_items_apart(OSType type);
 int16_t open_library_resources(LibraryKind kind, const std::wstring& path);
 
 bool may_change_library(const std::wstring& path); // true also for one that was deleted, and can be there again
+void tell_unsaved_library(const std::wstring& path);
 
 std::vector<uint8_t> read_shipped_record(ContentName content, OSType type, const std::string& name); // empty: none
 
