@@ -290,7 +290,7 @@ std::string read_last_category()
 
 void write_last_category(const std::string& name)
 {
-    const InSettings settings;
+    const ResFileScope settings(renewed_res_file(main_resource_file()));
     delete_resource(Get1Resource(last_brush_type, last_category_id));
     const size_t length = std::min<size_t>(name.size(), 255);
     const Handle record = NewHandle(int64_t(length) + 1);
@@ -417,6 +417,11 @@ bool select_library_category_variant(const BrushName& brush, bool report)
     if (current_brush().variant.empty()) // none of the library's can be read: the brush is still the one before
         set_names(before);
     return refuse(report, kVariantMissing, wanted);
+}
+
+void choose_current_brush_library()
+{
+    selection().library.ChooseNamed(selection().library.Name());
 }
 
 void change_current_variant(const BrushVariant& values)

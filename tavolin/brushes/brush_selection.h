@@ -31,6 +31,7 @@ bool open_brush_library(const std::string& library, bool report);
 // of the category becomes current.
 bool select_brush_variant(const std::string& category, const std::string& variant = {});
 bool select_library_category_variant(const BrushName& brush, bool report);
+void choose_current_brush_library(); // in place of the painter's choice, which may be missing
 
 // Gives the current brush other values, as if the painter had set them: scripts tell it.
 void change_current_variant(const BrushVariant& values);

@@ -225,8 +225,12 @@ void capture_category_command()
 void load_library_command()
 {
     LibraryDialog dialog;
-    if (!dialog.IsOpen() || !dialog.RunModal() || dialog.Library() == current_brush().library)
+    if (!dialog.IsOpen() || !dialog.RunModal())
         return;
+    if (dialog.Library() == current_brush().library) {
+        choose_current_brush_library();
+        return;
+    }
     const std::vector<std::string> categories = list_brush_categories(dialog.Library());
     select_library_category_variant({dialog.Library(), categories.empty() ? "" : categories.front(), {}}, true);
 }

@@ -9,6 +9,7 @@
 #include "platform/windows/messages.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alert_silence.h"
@@ -212,6 +213,22 @@ TEST_F(BrushLibrary, ComesBackAfterAStartWithoutIt)
     ASSERT_TRUE(select_start_brush());
     EXPECT_EQ(current_brush().library, "Own");
     EXPECT_TRUE(select_library_category_variant({"Daubery Brushes", "Pencils", "Soft"}, false));
+}
+
+TEST_F(BrushLibrary, IsMissedOnlyUntilThePainterChoosesTheOneInUse)
+{
+    const fs::path own = library_folder("Own", BrushRoot::Program);
+    ASSERT_TRUE(select_start_brush());
+    fs::copy(library_folder("Daubery Brushes", BrushRoot::Program), own, fs::copy_options::recursive);
+    ASSERT_TRUE(select_library_category_variant({"Own", "Pencils", "Soft"}, false));
+    fs::remove_all(own);
+    fs::remove_all(library_folder("Own", BrushRoot::User));
+    missing_libraries().clear();
+    ASSERT_TRUE(select_start_brush());
+    EXPECT_EQ(std::exchange(missing_libraries(), {}).size(), 1u);
+    choose_current_brush_library();
+    ASSERT_TRUE(select_start_brush());
+    EXPECT_TRUE(missing_libraries().empty());
 }
 
 TEST_F(BrushLibrary, OpensACategoryWhoseFirstBrushIsDamaged)
