@@ -349,6 +349,19 @@ VariantField only_read(VariantField field)
     return field;
 }
 
+// More than the radius itself would never end.
+VariantField min_radius_field()
+{
+    VariantField field = real(kShape, "min-radius-fraction", &V::min_radius_fraction, 3);
+    const auto read = field.read;
+    field.read = [=](V& variant, const std::string& text) {
+        const Error error = read(variant, text);
+        variant.min_radius_fraction = std::clamp(variant.min_radius_fraction, 0.0f, 1.0f);
+        return error;
+    };
+    return field;
+}
+
 VariantField ignored(Section section, const char* name)
 {
     return {section, name, nullptr, [](V&, const std::string&) { return Error::None; }, [](V&) {}};
@@ -383,7 +396,7 @@ std::vector<VariantField> make_fields()
         flags(kType, "pen-control-flags", &V::pen_control_flags, pen_control_flag_names, Error::BadPenControlFlags),
 
         radius_field(),
-        real(kShape, "min-radius-fraction", &V::min_radius_fraction, 3),
+        min_radius_field(),
         real(kShape, "radius-log", &V::radius_log, 3),
         degrees(kShape, "base-angle", &V::base_angle),
         degrees(kShape, "delta-angle", &V::delta_angle),

@@ -70,6 +70,8 @@ TEST(BrushDefinition, MayLackWhatOlderProgramsDidNotWrite)
 
     ASSERT_TRUE(read(replaced(text, "version-number=\"10\"", "version-number=\"7\""), back));
     EXPECT_EQ(back.angle_animator, ExpressionSource::Bearing);
+    ASSERT_TRUE(read(replaced(text, "min-radius-fraction=\"", "min-radius-fraction=\"7"), back));
+    EXPECT_EQ(back.min_radius_fraction, 1) << "no dab is larger than the brush";
 }
 
 TEST(BrushDefinition, ThatIsDamagedChangesNothing)
