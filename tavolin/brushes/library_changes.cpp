@@ -121,7 +121,8 @@ bool write_brush(const BrushName& brush, const BrushVariant& variant)
     if (!(brush == current_brush()))
         save_current_variant();
     forget_variant_changes(brush);
-    write_variant_previews(brush, variant); // which whoever hears of the choice shows
+    write_variant_previews(brush, variant);    // which whoever hears of the choice shows
+    add_missing_category_icon(brush, variant); // the category's folder may have been deleted meanwhile
     return select_brush_variant(brush.category, brush.variant);
 }
 
@@ -191,6 +192,7 @@ std::optional<BrushName> save_lost_variant(const BrushName& brush, const BrushVa
     }
     forget_variant_changes(place);
     write_variant_previews(place, variant);
+    add_missing_category_icon(place, variant);
     tell_brush_listeners();
     return place;
 }
