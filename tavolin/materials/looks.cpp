@@ -190,7 +190,7 @@ bool keep_look(ScriptSession& script, const std::string& name)
     SetResInfo(session, id, PascalName(name).text);
     ChangedResource(session);
     if (!save_resource_file(look_library_refnum())) {
-        show_alert_message(message_not_saved);
+        tell_unsaved_library(looks().library.Path());
         return false;
     }
     looks().library.ItemsChanged();
@@ -402,6 +402,7 @@ void export_look_command()
         return;
     FileChoice choice = text_choice(kExportTitle);
     choice.name = utf8_to_w(current_look()) + L".txt";
+    std::ranges::replace(choice.name, L'/', L'-');
     if (choose_file_to_save(choice, get_library_location(int16_t(LibraryKind::Looks))))
         export_look_text(current_look(), choice.folder + choice.name);
 }
