@@ -20,6 +20,8 @@ install(FILES cmake/desktop/tavolin.xml DESTINATION ${data}/mime/packages)
 install(FILES content/app/files/EN/Resources.dll/AppIcon.svg DESTINATION ${data}/icons/hicolor/scalable/apps
         RENAME tavolin.svg)
 install(CODE "
+  # its list of installed files: of an administrator, nobody else could write it again
+  file(REMOVE \"${PROJECT_BINARY_DIR}/install_manifest.txt\")
   if(NOT DEFINED ENV{DESTDIR}) # packages leave this to the system that they come to
     execute_process(COMMAND update-mime-database \${CMAKE_INSTALL_PREFIX}/${data}/mime ERROR_QUIET)
     execute_process(COMMAND update-desktop-database \${CMAKE_INSTALL_PREFIX}/${data}/applications ERROR_QUIET)
