@@ -294,6 +294,14 @@ private:
         ForgetWaitingKey();
         shown_category() = category;
         m_list->Show(m_categories.Tree(category));
+        TellHowTo();
+    }
+
+    void TellHowTo()
+    {
+        constexpr int16_t how_to = 46;
+        if (!m_list->Chosen())
+            ShowMessage(indexed_text(texts, how_to));
     }
 
     void ShowMessage(const std::string& message) { SetItemText(kMessage, PascalName(message).text); }
@@ -307,6 +315,7 @@ private:
             GlobalToLocal(&place);
             ForgetWaitingKey();
             m_list->Click(place, event.modifiers);
+            TellHowTo();
             break;
         }
         case kCategory:
