@@ -10,6 +10,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/layers/annotations.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_flattening.h"
@@ -73,8 +74,10 @@ layer* image_in_place(canvas& document, cruiser& object)
     const ShownItem shown(object, !shows_something(object));
     OwnedCruiser<layer> made(image_of_drawing(document, object));
     cruiser* const items[] = {&object};
-    if (made)
+    if (made) {
         keep_look_in_place(document, items, *made, OwnMask::LeftOut);
+        copy_annotations_of_shown(object, *made);
+    }
     return made.release();
 }
 

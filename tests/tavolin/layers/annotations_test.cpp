@@ -7,8 +7,10 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/fills/paint_bucket.h"
 #include "tavolin/io/print/postscript_annotations.h"
+#include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/scripts/script_texts.h"
@@ -105,6 +107,10 @@ TEST_F(Annotations, GoWithThePaintOfALayerThatIsMerged)
     layer* const lower = add_layer(30);
     layer* const upper = add_layer(90);
     lower->selected = upper->selected = true;
+    ASSERT_TRUE(group_selected_layers());
+    ASSERT_TRUE(commit_dynamic_layer(document->current_layer)); // as effects do that need pixels
+    EXPECT_EQ(list_count(&static_cast<layer&>(*document->current_layer).annotations), 2);
+    undo_last(false);
     ASSERT_TRUE(collapse_layers());
     auto& made = static_cast<layer&>(*document->current_layer);
     ASSERT_EQ(list_count(&made.annotations), 2);
