@@ -14,6 +14,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <tuple>
 
 namespace
 {
@@ -70,6 +71,7 @@ std::vector<FontFace> installed_fonts()
     }
     FcObjectSetDestroy(properties);
     FcPatternDestroy(outlines);
+    name_styles_apart(faces);
     std::sort(faces.begin(), faces.end(), [](const FontFace& a, const FontFace& b) {
         const std::wstring first = lower(a.full_name), second = lower(b.full_name);
         return first != second ? first < second : a.file < b.file;
@@ -206,6 +208,23 @@ void shape_pairs(FT_Face face, float scale, std::vector<KernPair>& pairs)
         }
 }
 } // namespace
+
+void name_styles_apart(std::vector<FontFace>& faces)
+{
+    // Narrow and wide styles have longer names than the plain one.
+    const auto distance = [](const FontFace& face) {
+        return std::tuple(face.italic, std::abs(face.weight - 400), face.style_name.size(), face.style_name);
+    };
+    std::map<std::wstring, decltype(distance(faces.front()))> plainest;
+    for (const FontFace& face : faces) {
+        const auto [known, is_new] = plainest.emplace(face.full_name, distance(face));
+        if (!is_new)
+            known->second = std::min(known->second, distance(face));
+    }
+    for (FontFace& face : faces)
+        if (distance(face) != plainest.at(face.full_name))
+            face.full_name = face.family_name + L" " + face.style_name;
+}
 
 std::vector<FontFace> enumerate_fonts()
 {

@@ -52,6 +52,9 @@ struct KernPair {
 // Sorted by full name without regard to case. Faces that cannot be scaled are left out.
 std::vector<FontFace> enumerate_fonts();
 
+// The styles of a variable font share its full name, by which files know them: all but the plainest one get their own.
+void name_styles_apart(std::vector<FontFace>& faces);
+
 // The face that stands for a name: full name first, then family; the interface's font when there is none.
 FontFace find_font(const std::wstring& name, int32_t weight = 400, bool italic = false);
 

@@ -11,6 +11,28 @@ TEST(Fonts, AreListedByNameOnceEach)
     }));
 }
 
+TEST(Fonts, StylesOfVariableFontsHaveNamesOfTheirOwn)
+{
+    const auto face = [](const wchar_t* name, const wchar_t* style, int weight, bool italic = false) {
+        FontFace made;
+        made.full_name = made.family_name = name;
+        made.style_name = style;
+        made.weight = weight;
+        made.italic = italic;
+        return made;
+    };
+    std::vector<FontFace> faces = {
+        face(L"Thin", L"Light", 300),    face(L"Inter", L"Bold Italic", 700, true), face(L"Inter", L"Condensed", 400),
+        face(L"Inter", L"Regular", 400), face(L"Inter", L"Regular", 400),           face(L"Inter", L"Bold", 700),
+    };
+    name_styles_apart(faces);
+    std::vector<std::wstring> names;
+    for (const FontFace& face : faces)
+        names.push_back(face.full_name);
+    EXPECT_EQ(names, (std::vector<std::wstring>{L"Thin", L"Inter Bold Italic", L"Inter Condensed", L"Inter", L"Inter",
+                                                L"Inter Bold"}));
+}
+
 TEST(Fonts, AreFoundByFullNameOrByFamilyAndStyle)
 {
     EXPECT_EQ(find_font(L"dejavu sans bold").weight, 700);
