@@ -3,11 +3,17 @@
 #include "nxcore/fonts/font_list.h"
 #include "nxcore/strings/characters.h"
 #include "tavolin/base/binding/data_source.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/code_page.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/text/text_object.h"
 
 #include <algorithm>
 #include <iterator>
+#include <map>
 #include <set>
 
 namespace
@@ -84,6 +90,14 @@ FontMenu& menu()
     return menu;
 }
 
+using StandIns = std::map<std::string, NxRef<TNxFont>>; // by name
+
+StandIns& stand_ins()
+{
+    static StandIns& fonts = *new StandIns; // texts have them until the end
+    return fonts;
+}
+
 } // namespace
 
 const std::vector<TNxFont*>& text_fonts()
@@ -110,7 +124,10 @@ TNxFont* find_text_font(const TNxStringUTF8& full_name)
     const std::vector<TNxFont*>& fonts = text_fonts();
     const auto same = std::ranges::find_if(
         fonts, [&](const TNxFont* font) { return font->fullName.IsEqualNotCaseSensitive(full_name); });
-    return same != fonts.end() ? *same : default_text_font();
+    if (same != fonts.end())
+        return *same;
+    const auto missing = stand_ins().find(full_name.GetUTF8());
+    return missing != stand_ins().end() ? missing->second.get() : default_text_font();
 }
 
 std::string stored_font_name(const std::string& full_name)
@@ -129,6 +146,40 @@ TNxFont* find_stored_font(const std::string& stored)
                (may_be_cut && std::string_view(font->fullName.GetUTF8()).starts_with(name));
     });
     return meant != fonts.end() ? *meant : nullptr;
+}
+
+TNxFont* stand_in_for_stored_font(const std::string& stored)
+{
+    const std::string name = code_page_or_utf8(stored);
+    const TNxFont* const usual = default_text_font();
+    if (name.empty() || !usual)
+        return default_text_font();
+    NxRef<TNxFont>& made = stand_ins()[name];
+    if (!made) {
+        TNxFont* copy = nullptr;
+        usual->Clone(&copy);
+        copy->styleName = usual->styleName;
+        copy->fullName = name;
+        made = NxRef<TNxFont>(copy);
+    }
+    return made.get();
+}
+
+void tell_missing_fonts(canvas& opened)
+{
+    static std::set<std::string> told;
+    std::wstring names;
+    for_each_layer_in(opened, [&](const cruiser& object) {
+        const text_block* const text =
+            object.type == CruiserType::Text ? static_cast<const text_cruiser&>(object).text : nullptr;
+        if (!text || !text->style.font)
+            return;
+        const TNxStringUTF8& name = text->style.font->fullName;
+        if (stand_ins().contains(name.GetUTF8()) && told.insert(name.GetUTF8()).second)
+            names += std::wstring(L"\n") + name.GetWide();
+    });
+    if (!names.empty())
+        show_message_box(StringTable::Instance().Lookup(L"Message Boxes", L"Fonts Not Installed") + names);
 }
 
 TNxFont* default_text_font()

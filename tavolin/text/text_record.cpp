@@ -165,8 +165,9 @@ bool read_text_record(text_block& text, Handle stored)
     style.shadow_x = record.Get<int16_t>();
     get_small_settings(record, version, kept, style);
     const std::string letters = get_bytes(record, text_length);
-    TNxFont* const font = find_stored_font(get_bytes(record, name_length));
-    style.font = font ? font : default_text_font();
+    const std::string font_name = get_bytes(record, name_length);
+    TNxFont* const font = find_stored_font(font_name);
+    style.font = font ? font : stand_in_for_stored_font(font_name);
     get_colour(record, style.fill.colour);
     get_colour(record, style.shadow.colour);
     if (record.ended_early() || !style.font)

@@ -251,7 +251,7 @@ TNxFont* told_font(const StyleRecord& record)
     TNxFont* const font = find_stored_font(record.font);
     if (!font && !record.font.empty())
         note_missing_font(code_page_or_utf8(record.font));
-    return font ? font : default_text_font();
+    return font ? font : stand_in_for_stored_font(record.font);
 }
 
 void apply(const StyleRecord& record, text_block& text)

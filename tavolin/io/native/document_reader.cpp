@@ -35,6 +35,7 @@
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_record.h"
 #include "tavolin/text/text_block.h"
+#include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_typing.h"
 
 #include <algorithm>
@@ -491,6 +492,8 @@ private:
                 update_group_bounds(static_cast<cruiser_group&>(object));
         if (m_current)
             set_current_layer(m_document.get(), m_current);
+        if (m_path.Length() > 0 && m_options.report)
+            tell_missing_fonts(*m_document);
     }
 
     std::istream& m_stream;

@@ -2,6 +2,7 @@
 
 #include "tests/tavolin/document/document_fixture.h"
 
+#include "nxcore/fonts/font.h"
 #include "platform/toolbox/memory.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/interface/palette_object.h"
@@ -11,6 +12,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/text/text_editing.h"
+#include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_typing.h"
@@ -227,6 +229,26 @@ TEST_F(TextLayers, LookTheSameAfterSavingAndOpening)
     for (size_t i = 0; i < before.size(); ++i)
         for (int shift = 0; shift < 24; shift += 8)
             ASSERT_NEAR(int(after[i] >> shift & 0xFF), int(before[i] >> shift & 0xFF), 2) << i;
+}
+
+TEST_F(TextLayers, KeepFontsThatAreNotInstalled)
+{
+    Type(L"Sign");
+    const auto before = Pixels();
+    TNxFont* const font = Text().style.font;
+    const TNxStringUTF8 own_name = font->fullName;
+    font->fullName = L"Garamond Égyptienne";
+    const Handle from_home = write_text_record(Text());
+    font->fullName = own_name;
+
+    ASSERT_TRUE(read_text_record(Text(), from_home));
+    const Handle saved_here = write_text_record(Text());
+    EXPECT_TRUE(std::ranges::equal(std::span(*from_home, size_t(GetHandleSize(from_home))),
+                                   std::span(*saved_here, size_t(GetHandleSize(saved_here)))));
+    EXPECT_EQ(Pixels(), before);
+    EXPECT_EQ(find_text_font(L"Garamond Égyptienne"), Text().style.font) << "the font menu offers it";
+    DisposeHandle(from_home);
+    DisposeHandle(saved_here);
 }
 
 TEST_F(TextLayers, RefuseDamagedRecords)
