@@ -17,7 +17,8 @@ namespace
 constexpr int signature_size = 8;
 constexpr double metres_per_inch = 0.0254;
 constexpr uint32_t clear = 0xFF000000;
-constexpr size_t largest_block = 16 << 20; // for rows, profiles and texts
+constexpr png_byte frame_control[] = "acTL"; // stands in animated files, which the library knows nothing of
+constexpr size_t largest_block = 16 << 20;   // for rows, profiles and texts
 
 [[noreturn]] void leave(png_structp png, png_const_charp)
 {
@@ -95,6 +96,7 @@ bool PngReader::ReadHeader()
     return run_guarded(png_jmpbuf(m_png), [this] {
         png_set_read_fn(m_png, &m_stream, read_bytes);
         png_set_sig_bytes(m_png, signature_size);
+        png_set_keep_unknown_chunks(m_png, PNG_HANDLE_CHUNK_ALWAYS, frame_control, 1);
         png_read_info(m_png, m_info);
         m_width = int(png_get_image_width(m_png, m_info));
         m_height = int(png_get_image_height(m_png, m_info));
@@ -148,9 +150,10 @@ void PngReader::ReadPalette()
                                    : uint32_t(colours[i].red << 16 | colours[i].green << 8 | colours[i].blue);
 }
 
-bool PngReader::is_deep() const
+bool PngReader::holds_more() const
 {
-    return png_get_bit_depth(m_png, m_info) == 16;
+    png_unknown_chunkp frames = nullptr;
+    return png_get_bit_depth(m_png, m_info) == 16 || png_get_unknown_chunks(m_png, m_info, &frames) > 0;
 }
 
 float PngReader::resolution() const

@@ -25,8 +25,8 @@ public:
     int width() const { return m_width; }
     int height() const { return m_height; }
     bool has_transparency() const { return m_transparency; } // more than that of single colours of a palette
-    bool is_deep() const;     // its samples have 16 bits, of which the upper ones are read
-    float resolution() const; // pixels per inch; 0: the file has none
+    bool holds_more() const;                                 // than is read: finer colours, or further frames
+    float resolution() const;                                // pixels per inch; 0: the file has none
     std::vector<uint8_t> profile() const;
 
     // Interlaced files come in seven passes, each of which holds some pixels of some rows.

@@ -69,7 +69,7 @@ canvas* read_png_document(std::istream& stream, const TNxStringUTF8& path, const
     }
     if (!read_rows(reader, *target) && options.report)
         tell_file_problem(L"File is incomplete", path);
-    save_format_of(*document).file_holds_more = reader.is_deep();
+    save_format_of(*document).file_holds_more = reader.holds_more();
     document->resolution = reader.resolution() > 0 ? reader.resolution() : default_resolution;
     if (!take_embedded_profile(*document, reader.profile(), path, options)) {
         release_cruiser(document);

@@ -215,6 +215,13 @@ bool changes_look(uint32_t key)
     return std::ranges::count(keys, key) > 0;
 }
 
+// Blocks of layers that also have their pixels, but cannot be changed as before once those are all that is left.
+bool makes_pixels(uint32_t key)
+{
+    constexpr uint32_t keys[] = {'TySh', 'tySh', 'lrFX', 'PlLd', 'SoLd'};
+    return std::ranges::count(keys, key) > 0;
+}
+
 class LayerRecord
 {
 public:
@@ -320,6 +327,7 @@ private:
         const auto key = m_file.Get<uint32_t>();
         const int64_t end = EndOf(m_file.Get<uint32_t>());
         m_contents.has_unknown_layers |= changes_look(key);
+        m_contents.has_more_than_pixels |= makes_pixels(key);
         if (key == 'luni') {
             const std::vector<uint8_t> block = m_file.ReadBlock(end - m_file.position());
             std::span<const uint8_t> text = block;

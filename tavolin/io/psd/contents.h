@@ -116,6 +116,7 @@ struct PsdContents {
     bool is_see_through = false;                   // as a whole: no background lies below the layers
     bool has_transparency_channel = false;         // the first extra one, which tells where
     bool has_unknown_layers = false;
+    bool has_more_than_pixels = false;                           // layers that were texts, placed files or effects
     int64_t layer_records = 0, layer_pixels = 0, layers_end = 0; // where they begin and end
     std::optional<uint32_t> layers_checksum;                     // once it was asked for
     PsdBlock relief, own_layers;

@@ -96,8 +96,9 @@ public:
         ReadChannels(merged);
         if (!in_inks && !take_embedded_profile(*m_document, m_contents.profile, m_path, m_options))
             throw ReadingEnded();
-        save_format_of(*m_document).file_holds_more |=
-            m_contents.has_unknown_layers || m_stacking.looks_different || m_became_masks;
+        save_format_of(*m_document).file_holds_more |= m_contents.has_unknown_layers ||
+                                                       m_contents.has_more_than_pixels || m_stacking.looks_different ||
+                                                       m_became_masks;
         return m_document.release();
     }
 

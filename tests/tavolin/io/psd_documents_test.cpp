@@ -503,6 +503,17 @@ TEST_F(PsdDocuments, AskWhereLayersLookOtherwise)
     EXPECT_FALSE(stacking_of(contents_of(Save()).layers).looks_different) << "its own files";
 }
 
+TEST_F(PsdDocuments, AreNotReplacedWithoutAQuestionWhereTheyHoldMoreThanPixels)
+{
+    const auto holds_more = [](const std::vector<ForeignLayer>& layers) {
+        const Owned<canvas> read = Open(ForeignFile(4, 3).WithLayers(layers), {.report = false});
+        return read && save_format_of(*read).file_holds_more;
+    };
+    EXPECT_FALSE(holds_more({{}, {}}));
+    EXPECT_TRUE(holds_more({{.blocks = ForeignFile::Block("TySh", "")}}));
+    EXPECT_TRUE(holds_more({{}, {.clipped = true}}));
+}
+
 TEST_F(PsdDocuments, StoreTheirResolutionPerInchHoweverItIsShown)
 {
     document->resolution_display_unit = 2;

@@ -182,13 +182,21 @@ std::string with_second_page(std::string tiff)
     return tiff.replace(directory + size, 4, next) + second;
 }
 
+std::string with_second_frame(std::string png)
+{
+    constexpr size_t behind_header = 33;
+    return png.insert(behind_header, "\000\000\000\010acTL\000\000\000\002\000\000\000\000\363\215\223p", 20);
+}
+
 } // namespace
 
 TEST_F(Saving, AsksBeforeItReplacesWhatWasOpenedInPart)
 {
     Feature::Instance().Add("ft_GIF");
     ASSERT_EQ(SaveAs("one.tif", file_type_id::tiff), SaveResult::Saved);
+    ASSERT_EQ(SaveAs("one.png", file_type_id::png), SaveResult::Saved);
     const std::pair<std::string, std::string> files[] = {{"pages.tif", with_second_page(folder.Read("one.tif"))},
+                                                         {"frames.png", with_second_frame(folder.Read("one.png"))},
                                                          {"frames.gif", animated_gif()}};
     for (const auto& [name, content] : files) {
         folder.Write(name, content);
