@@ -1,6 +1,11 @@
+#include "platform/screen/answers.h"
+#include "platform/toolbox/resources.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_commands.h"
@@ -8,6 +13,7 @@
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/movie_window.h"
 #include "tavolin/io/movies/new_movies.h"
+#include "tavolin/io/save_format.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/recorded_stroke.h"
@@ -17,6 +23,7 @@
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_transport.h"
 #include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/dialogs/dialog_fixture.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
@@ -218,6 +225,33 @@ TEST_F(MoviesOnScreen, AreOnlyLookedAtWhilePlaying)
     EXPECT_EQ(Pixel(5, 5) & 0xFFFFFF, 0x112233u);
     EXPECT_EQ(Pixel(200, 100) & 0xFFFFFF, 0xFFFFFFu) << "the stroke is on its layer alone";
     EXPECT_EQ(document->history.undo.size(), steps);
+}
+
+TEST_F(MoviesOnScreen, AreMadeOfNumberedPicturesAsTheyLook)
+{
+    const Owned<canvas> picture(new_document(20, 20, "", 0x0080C040, true));
+    ASSERT_TRUE(colours_of(*picture).OpenProfileFromMemory(exchanged_profile()));
+    for (const char* name : {"look1.png", "look2.png"}) {
+        picture->SetFilePath((folder.path / name).wstring());
+        save_format_of(*picture).SetType(file_type_id::png);
+        ASSERT_EQ(save_document_by_type(picture.get(), {.ask = false}), SaveResult::Saved);
+    }
+    const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+    const int16_t dialogs = OpenResFileW((program / "Resources/11.2/EN/Tavolin.rsr").wstring(), kReadResources);
+    const std::wstring made = (folder.path / "look.frm").wstring();
+    queue_answer(Question::File, {0, made});
+    screen.WhenWaiting([this] {
+        screen.TypeKey(VK_RETURN); // in the dialog of the movie's options
+        return true;
+    });
+    EXPECT_TRUE(open_numbered_files(L"look1.png", L"look2.png", folder.path.wstring() + L'/'));
+    CloseResFile(dialogs);
+    const auto frames = FrameStack::Open(made);
+    ASSERT_TRUE(frames && frames->LoadFrame(1));
+    std::vector<uint32_t> row(20);
+    frames->GetRow(5, row.data());
+    EXPECT_EQ(row[5] & 0xFFFFFF, 0x40C080u);
+    close_front_document(false);
 }
 
 TEST_F(MoviesOnScreen, BecomeNozzlesWithAllTheirFrames)
