@@ -1,4 +1,4 @@
-#include "platform/drawing/bitmap.h"
+#include "platform/drawing/bitmap_size.h"
 #include "platform/drawing/context.h"
 #include "platform/drawing/control_parts.h"
 #include "platform/screen/answers.h"
@@ -38,7 +38,8 @@ PreviewMaker preview_maker = nullptr;
 
 std::unique_ptr<NativeBitmap> load_reduced(const std::wstring& path, int side)
 {
-    const auto picture = load_bitmap(path);
+    constexpr int64_t most_pixels = 64'000'000; // of what nobody else reduces while it is read
+    const auto picture = load_bitmap(path, most_pixels);
     if (!picture || picture->Empty())
         return nullptr;
     const double scale = std::min(1.0, double(side) / std::max(picture->Width(), picture->Height()));
