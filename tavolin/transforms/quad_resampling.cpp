@@ -16,7 +16,7 @@
 namespace
 {
 
-// Words are taken apart into values that can be averaged.
+// Words are taken apart into values that can be averaged. Alone is what that makes of a word that meets no other.
 using FourValues = std::array<float, 4>;
 
 template <int shift>
@@ -51,6 +51,7 @@ struct LayerWords {
         const auto colour = [back](float value) { return std::min(value * back, 255.0f); };
         return word_of({colour(values[0]), colour(values[1]), colour(values[2]), 255 - opacity});
     }
+    static uint32_t Alone(uint32_t word) { return word >> 24 == 0xFF ? 0xFF000000 : word; }
 };
 
 struct DocumentWords {
@@ -61,6 +62,7 @@ struct DocumentWords {
         return {byte_of<0>(word), byte_of<8>(word), byte_of<16>(word), byte_of<24>(word)};
     }
     static uint32_t Together(const Values& values) { return word_of(values); }
+    static uint32_t Alone(uint32_t word) { return word; }
 };
 
 struct ReliefWords {
@@ -71,6 +73,7 @@ struct ReliefWords {
     {
         return uint32_t(values[0] + 0.5f) | uint32_t(values[1] + 0.5f) << 16;
     }
+    static uint32_t Alone(uint32_t word) { return word; }
 };
 
 // Wet paint thins out as dark colours do on white. The top byte says how strong it is, and in its lowest bits whether
@@ -102,7 +105,6 @@ struct WetPaintWords {
     // Where the inside meets the rim, paint is as strong as it is seen now.
     static uint32_t Together(const Values& values)
     {
-        constexpr uint32_t white = 0xFFFFFF;
         const uint32_t colour = word_of({values.blue, values.green, values.red, 0});
         if (colour == white || values.wet < 0.001f)
             return 0;
@@ -112,8 +114,10 @@ struct WetPaintWords {
         return (top & ~(inside_bit | crept_bit)) | (is_inside ? inside_bit : 0) |
                (2 * values.crept > values.wet ? crept_bit : 0) | colour;
     }
+    static uint32_t Alone(uint32_t word) { return (word & white) == white ? 0 : word; }
 
 private:
+    static constexpr uint32_t white = 0xFFFFFF;
     static constexpr uint32_t inside_bit = 0x01000000, crept_bit = bristlon::diffused_mark;
 };
 
@@ -193,9 +197,14 @@ public:
                 Write(area, std::vector(size_t(rect_width(area)) * size_t(rect_height(area)), m_plane.outside));
             return;
         }
+        const std::optional<QuadMapping::Source> first = m_mapping.FindInside(area, m_step);
+        if (first && ShowsWholePixels(*first)) {
+            Copy(*first, area);
+            return;
+        }
         const int columns = (rect_width(area) + m_step - 1) / m_step, rows = (rect_height(area) + m_step - 1) / m_step;
         std::vector<QuadMapping::Source> sources(size_t(columns) * size_t(rows));
-        if (const std::optional<QuadMapping::Source> first = m_mapping.FindInside(area, m_step))
+        if (first)
             GoOnFrom(*first, columns, sources);
         else
             for (int row = 0; row < rows; ++row)
@@ -226,6 +235,46 @@ private:
     {
         const Rect in_database = moved_rect(area, -m_plane.to_origin.h, -m_plane.to_origin.v);
         m_plane.to->pb_put_rect(&in_database, words.data());
+    }
+
+    // Pixel by pixel, as pictures are that are only moved, mirrored or turned by quarters.
+    bool ShowsWholePixels(const QuadMapping::Source& first) const
+    {
+        const auto is_whole = [](quad_point place) {
+            constexpr double tolerance = 1e-7;
+            return std::abs(place.x - std::round(place.x)) < tolerance &&
+                   std::abs(place.y - std::round(place.y)) < tolerance;
+        };
+        const auto is_one_pixel = [&](quad_point along) {
+            return is_whole(along) && std::lround(std::abs(along.x) + std::abs(along.y)) == 1;
+        };
+        return m_step == 1 && first.coverage == 1 && is_one_pixel(first.across) && is_one_pixel(first.down) &&
+               is_whole(first.place - quad_point{0.5, 0.5});
+    }
+
+    void Copy(const QuadMapping::Source& first, const Rect& area) const
+    {
+        const int columns = rect_width(area), rows = rect_height(area);
+        const quad_point last = first.place + (columns - 1) * first.across + (rows - 1) * first.down;
+        const auto [left, right] = std::minmax({int(first.place.x), int(last.x)});
+        const auto [top, bottom] = std::minmax({int(first.place.y), int(last.y)});
+        SourcePixels pixels;
+        pixels.area = {to_short(top), to_short(left), to_short(bottom + 1), to_short(right + 1)};
+        pixels.Read(m_plane);
+
+        const int width = rect_width(pixels.area);
+        const auto words_along = [width](quad_point way) {
+            return int(std::lround(way.y) * width + std::lround(way.x));
+        };
+        const int across = words_along(first.across), down = words_along(first.down);
+        const int start = (int(first.place.y) - top) * width + int(first.place.x) - left;
+        std::vector<uint32_t> words(size_t(columns) * size_t(rows));
+        for (int row = 0; row < rows; ++row)
+            for (int column = 0; column < columns; ++column) {
+                const uint32_t word = pixels.words[size_t(start + row * down + column * across)];
+                words[size_t(row * columns + column)] = m_smooth ? Words::Alone(word) : word;
+            }
+        Write(area, words);
     }
 
     void GoOnFrom(const QuadMapping::Source& first, int columns, std::vector<QuadMapping::Source>& sources) const
@@ -285,16 +334,20 @@ private:
             const double squared = (along.x * along.x + along.y * along.y) * m_step * m_step;
             return squared < enough * enough ? 1 : int(std::ceil(std::min(std::sqrt(squared), 2 * longest_reach)));
         };
-        // A quick look needs no more than a few.
+        // A quick look needs no more than a few, and single pixels there.
         const int most = m_step > 1 ? 2 : int(2 * longest_reach);
         const int across = std::min(samples(source.across), most), down = std::min(samples(source.down), most);
         const float weight = source.coverage / float(across * down);
         typename Words::Values sum = {};
         for (int v = 0; v < down; ++v)
-            for (int h = 0; h < across; ++h)
-                pixels.AddAt<Words>(source.place + ((h + 0.5) / across - 0.5) * m_step * source.across +
-                                        ((v + 0.5) / down - 0.5) * m_step * source.down,
-                                    weight, sum);
+            for (int h = 0; h < across; ++h) {
+                const quad_point place = source.place + ((h + 0.5) / across - 0.5) * m_step * source.across +
+                                         ((v + 0.5) / down - 0.5) * m_step * source.down;
+                if (m_step > 1)
+                    add(sum, Words::Apart(pixels.WordAt(place)), weight);
+                else
+                    pixels.AddAt<Words>(place, weight, sum);
+            }
         if (source.coverage < 1)
             add(sum, m_outside, 1 - source.coverage);
         return Words::Together(sum);

@@ -124,6 +124,32 @@ TEST_F(Transforms, KeepPixelsExactWhereTheyMeetTheNewOnes)
     dispose_database_ref(from);
 }
 
+TEST_F(Transforms, LeaveNoHiddenColoursWhereTheyOnlyMovePixels)
+{
+    const struct {
+        const char* what;
+        PlaneKind kind;
+        uint32_t word, moved;
+    } cases[] = {
+        {"clear pixels of a layer", PlaneKind::Layer, 0xFF123456, 0xFF000000},
+        {"nearly clear ones", PlaneKind::Layer, 0xFE123456, 0xFE123456},
+        {"pixels of a document", PlaneKind::Document, 0xFF123456, 0xFF123456},
+        {"relief", PlaneKind::Relief, 0xFFFF1234, 0xFFFF1234},
+        {"white paint in water", PlaneKind::WetPaint, 0x40FFFFFF, 0},
+        {"paint in water", PlaneKind::WetPaint, 0x41123456, 0x41123456},
+    };
+    constexpr Rect area = {0, 0, 30, 40};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        picture_database from, to;
+        ASSERT_TRUE(new_database_ref(from, nullptr, 40, 30, 0));
+        ASSERT_TRUE(new_database_ref(to, nullptr, 40, 30, 0));
+        from->pb_put(10, 5, 1, &one.word);
+        resample_quad(mirrored_quad(area, true), {one.kind, from, {}, to, {}, 0}, {2, 2, 28, 38});
+        EXPECT_EQ(to->GetPixel(10, 34), one.moved);
+    }
+}
+
 TEST_F(Transforms, AverageWhatTheyReduceAndSoftenEdges)
 {
     layer* const object = add_layer({100, 100, 200, 200}, red);
