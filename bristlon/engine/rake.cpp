@@ -287,8 +287,10 @@ Fixed spacing_for(const BristleSteps& steps, Fixed size)
     const DabMatrix& m = stroke.dab_matrix;
     const Fixed reach = hypot_long(fixed_sum(FixMul(m[0], steps.x), FixMul(m[2], steps.y)),
                                    fixed_sum(FixMul(m[1], steps.x), FixMul(m[3], steps.y)));
-    return std::max(
-        {FixMul(FixMul(to_fixed(variant().advance), reach), size), to_fixed(variant().min_advance), smallest_spacing});
+    // Where a rake is large its bristles are as well, and need no dab at each tenth of a pixel.
+    constexpr float dabs_in_radius = 40;
+    return std::max({FixMul(FixMul(to_fixed(variant().advance), reach), size), to_fixed(variant().min_advance),
+                     to_fixed(variant().radius / dabs_in_radius), smallest_spacing});
 }
 
 void rake_segment(bristle& each, const StrokeParams& params)

@@ -173,6 +173,21 @@ TEST(Rake, AddsFaintDabsUpToAnEvenLine)
     EXPECT_LT(lightest - darkest, 40u);
 }
 
+TEST(Rake, LaysItsDabsFurtherApartWhereItIsLarge)
+{
+    const auto dabs = [](float radius) {
+        SmallHost host(400, 100);
+        BrushVariant brush = single_bristle();
+        brush.radius = radius;
+        brush.advance = brush.min_advance = 0.1f;
+        host.Use(brush);
+        host.Stroke(level_line(8));
+        return int(host.painted.size());
+    };
+    EXPECT_NEAR(dabs(4), 3200, 40);
+    EXPECT_NEAR(dabs(40), 320, 10);
+}
+
 TEST(Rake, LeavesADabOfEachBristleWhereItOnlyComesDown)
 {
     SmallHost host(200, 200);
