@@ -69,6 +69,7 @@ public:
     void cleanupTiles(); // at exit; pictures that are left lose their pixels and can still be disposed of
 
     static int BudgetFor(uint64_t physical_memory, int percent); // in tiles
+    static int GrantedFor(uint64_t physical_memory);             // of these, whatever other programs need
     void SetPhysicalMemoryUsage(int percent);
     void SetPhysicalMemory(uint64_t bytes); // in place of what the machine has
     void SetTempFileFolder(const std::wstring& folder);

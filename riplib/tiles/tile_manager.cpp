@@ -18,7 +18,6 @@ namespace
 
 constexpr int smallest_budget = 8;
 constexpr int largest_budget = 16'000'000; // more than any machine has
-constexpr int always_granted = 9319;       // tiles, two gigabytes; for more, other programs come first
 constexpr uint32_t desired_free_memory = 5'000'000;
 
 // Tiles start at whole pages, so that each one's memory can be given back to the system.
@@ -52,6 +51,13 @@ int first_pool_to_try(int budget)
 uint64_t memory_of_this_machine()
 {
     return uint64_t(sysconf(_SC_PHYS_PAGES)) * uint64_t(sysconf(_SC_PAGESIZE));
+}
+
+// For more tiles than these, other programs come first.
+int always_granted()
+{
+    static const int tiles = ITileManager::GrantedFor(memory_of_this_machine());
+    return tiles;
 }
 
 // What programs may take without pushing anything to disk.
@@ -97,7 +103,7 @@ bool ITileManager::init_tiles()
             munmap(static_cast<uint8_t*>(space) + size, for_the_rest);
         return space;
     };
-    m_pool_size = first_pool_to_try(std::max(BudgetFor(memory_of_this_machine(), 100), always_granted));
+    m_pool_size = first_pool_to_try(std::max(BudgetFor(memory_of_this_machine(), 100), always_granted()));
     void* memory = reserve(m_pool_size);
     while (memory == MAP_FAILED && m_pool_size / 2 >= smallest_pool)
         memory = reserve(m_pool_size /= 2);
@@ -147,6 +153,12 @@ int ITileManager::BudgetFor(uint64_t physical_memory, int percent)
     return int(std::clamp<uint64_t>(tiles, smallest_budget, largest_budget));
 }
 
+int ITileManager::GrantedFor(uint64_t physical_memory)
+{
+    constexpr uint64_t most = uint64_t(2) << 30;
+    return int(std::min(physical_memory / 4, most) / uint64_t(tile_cost));
+}
+
 void ITileManager::UpdateBudget(StateLock&)
 {
     const int most = (m_pool_size - kept_for_reading - limit_beyond(0)) * 4 / 5 + 1;
@@ -160,7 +172,7 @@ bool ITileManager::OthersLeaveMemory()
 {
     constexpr int tiles_at_once = 256;
     constexpr auto pause = std::chrono::milliseconds(200);
-    if (m_in_use < std::max(always_granted, m_granted))
+    if (m_in_use < std::max(always_granted(), m_granted))
         return true;
     const auto now = std::chrono::steady_clock::now();
     if (now < m_next_request)
@@ -507,7 +519,7 @@ bool ITileManager::write_dirty_buffer()
     StateLock lock(m_state);
     if (m_in_use > m_budget)
         FreeTiles((m_in_use - m_budget) * tile_cost);
-    if (m_in_use > always_granted && available_memory() < memory_of_this_machine() / 20)
+    if (m_in_use > always_granted() && available_memory() < memory_of_this_machine() / 20)
         FreeTiles(tiles_given_back * tile_cost);
     if (!m_paging_file->IsOpen())
         return false;

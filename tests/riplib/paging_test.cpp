@@ -66,6 +66,12 @@ TEST(TileBudget, FollowsMemoryAndUsage)
     EXPECT_EQ(ITileManager::BudgetFor(1u << 30, 0), 8);
 }
 
+TEST(TileBudget, LeavesMostOfASmallMachineToOtherPrograms)
+{
+    EXPECT_EQ(ITileManager::GrantedFor(2u << 30), 2329);
+    EXPECT_EQ(ITileManager::GrantedFor(uint64_t(64) << 30), 9319);
+}
+
 TEST(TileManager, KeepsPicturesLargerThanItsBudget)
 {
     const SmallBudget budget(20);
