@@ -205,13 +205,14 @@ bool go_on_after()
     return true;
 }
 
-// The program is of use without what memory does not hold.
-template <bool (*step)()>
-bool as_far_as_memory_lasts()
+// The program is of use without a picture that memory does not hold. The window stands by now: whoever waits for the
+// picture sees how far it is, and can stop it.
+bool open_first_picture()
 {
-    bool goes_on = true;
-    run_event_within_memory([&] { goes_on = step(); });
-    return goes_on;
+    starting = false;
+    run_event_within_memory([] { open_first_document(); });
+    starting = true;
+    return true;
 }
 
 // In the order in which the subsystems need each other.
@@ -247,7 +248,7 @@ constexpr StartStep start_steps[] = {
     {tell_interface},
     {start_messaging},
     {start_background_recording},
-    {as_far_as_memory_lasts<open_first_document>},
+    {open_first_picture},
     {start_touch_mode},
 };
 
