@@ -44,7 +44,7 @@ int preview_step(Fixed scale)
     return steps[std::size(steps) - 1];
 }
 
-Handle build_document_preview(canvas* document)
+Handle build_document_preview(canvas* document, const std::function<void(int rows)>& after_some)
 {
     const int step = preview_step(FixRatio(longest_side, std::max(document->height, document->width)));
     const int height = (document->height - 1) / step + 1;
@@ -60,6 +60,8 @@ Handle build_document_preview(canvas* document)
         composite_row(document, v, 0, document->width, row.data(), {.keep_transparency = transparent});
         for (int h = 0; h < document->width; h += step)
             *out++ = transparent ? over(row[size_t(h)], checkerboard(v, h)) : row[size_t(h)] & 0xFFFFFF;
+        if (after_some)
+            after_some(std::min(step, document->height - v));
     }
     return preview;
 }

@@ -31,7 +31,7 @@ public:
 
     int width() const { return int(m_sums.size()); }
 
-    void Next(std::vector<uint32_t>& pixels)
+    int Next(std::vector<uint32_t>& pixels) // answers how many of the document's
     {
         const int end = std::min(m_next + m_step, int(m_document.height));
         const int rows = end - m_next;
@@ -47,6 +47,7 @@ public:
             const auto count = uint32_t(rows * columns);
             pixels[h] = m_sums[h][2] / count << 16 | m_sums[h][1] / count << 8 | m_sums[h][0] / count;
         }
+        return rows;
     }
 
 private:
@@ -59,7 +60,7 @@ private:
 
 } // namespace
 
-std::vector<uint8_t> make_thumbnail_jpeg(canvas& document)
+std::vector<uint8_t> make_thumbnail_jpeg(canvas& document, const std::function<void(int rows)>& after_some)
 {
     const int step = (std::max(document.height, document.width) + largest_side - 1) / largest_side;
     const int height = (document.height + step - 1) / step;
@@ -73,9 +74,11 @@ std::vector<uint8_t> make_thumbnail_jpeg(canvas& document)
     std::vector<uint32_t> pixels(size_t(rows.width()));
     bool written = writer.Begin(rows.width(), height, thumbnail_quality, document.resolution, {});
     for (int v = 0; v < height && written; v++) {
-        rows.Next(pixels);
+        const int done = rows.Next(pixels);
         to_screen.Translate(pixels);
         written = writer.WriteRow(pixels.data());
+        if (after_some)
+            after_some(done);
     }
     if (!written || !writer.Finish())
         return {};

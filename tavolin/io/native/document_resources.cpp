@@ -30,9 +30,9 @@ Block bytes_of(Handle handle)
 
 // --- One pair of functions for each block: an empty one is not written, and missing ones are not read.
 
-Block preview_block(canvas& document)
+Block preview_block(canvas& document, const std::function<void(int rows)>& after_some)
 {
-    const Handle preview = build_document_preview(&document);
+    const Handle preview = build_document_preview(&document, after_some);
     Block bytes = bytes_of(preview);
     DisposeHandle(preview);
     return bytes;
@@ -381,23 +381,28 @@ constexpr DocumentBlock setting_blocks[] = {
     {resource_type("CFLG"), "", flags_block, read_flags},
 };
 
+void write_block(RiffRecordWriter& writer, OSType type, const char* name, const Block& bytes)
+{
+    if (!bytes.empty())
+        writer.WriteResource(type, 0, name, bytes);
+}
+
 } // namespace
 
-void write_document_resources(RiffRecordWriter& writer, canvas& document, bool with_preview)
+void write_document_previews(RiffRecordWriter& writer, canvas& document,
+                             const std::function<void(int rows)>& after_some)
 {
-    const auto write = [&](OSType type, const char* name, const Block& bytes) {
-        if (!bytes.empty())
-            writer.WriteResource(type, 0, name, bytes);
-    };
-    if (with_preview) {
-        write(resource_type("RETP"), "Preview", preview_block(document));
-        write(resource_type("TJPG"), "Composite", make_thumbnail_jpeg(document));
-    }
+    write_block(writer, resource_type("RETP"), "Preview", preview_block(document, after_some));
+    write_block(writer, resource_type("TJPG"), "Composite", make_thumbnail_jpeg(document, after_some));
+}
+
+void write_document_resources(RiffRecordWriter& writer, canvas& document)
+{
     for (const DocumentBlock& row : paper_blocks)
-        write(row.type, row.name, row.write(document));
+        write_block(writer, row.type, row.name, row.write(document));
     write_picture_resources(writer, document);
     for (const DocumentBlock& row : setting_blocks)
-        write(row.type, row.name, row.write(document));
+        write_block(writer, row.type, row.name, row.write(document));
 }
 
 void write_relief_lights(RiffRecordWriter& writer, canvas& document)

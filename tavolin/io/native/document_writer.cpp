@@ -109,6 +109,8 @@ private:
                 std::max(rect_width(bounds), 1)};
     }
 
+    bool HasPreviews() const { return m_options.with_resources && m_options.with_preview; }
+
     int64_t CountRows()
     {
         const auto rows_of = [this](const picture& source) {
@@ -116,7 +118,7 @@ private:
                                  database_ref_is_valid(source.depth_plane) + list_count(&source.mask_channels);
             return int64_t(AreaOf(source).height) * channels;
         };
-        int64_t rows = rows_of(m_document);
+        int64_t rows = rows_of(m_document) + (HasPreviews() ? 2 * m_document.height : 0);
         for (const PlannedRecord& record : m_plan)
             if (auto* image = dynamic_cast<layer*>(record.object); image && record.part == PlannedRecord::layer_itself)
                 rows += rows_of(*image);
@@ -190,8 +192,10 @@ private:
         RiffRecordWriter writer(m_stream, header, SlotsOf(m_document));
         WriteChannels(writer, m_document);
         write_channel_resources(writer, m_document);
+        if (HasPreviews())
+            write_document_previews(writer, m_document, [this](int rows) { ShowProgress(rows); });
         if (m_options.with_resources)
-            write_document_resources(writer, m_document, m_options.with_preview);
+            write_document_resources(writer, m_document);
         else if (m_options.with_lights)
             write_relief_lights(writer, m_document);
         return writer.Finish(!m_plan.empty());

@@ -3,6 +3,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/types.h"
 
+#include <functional>
 #include <string>
 
 class RiffRecordReader;
@@ -47,6 +48,10 @@ void write_ink_parameters(RiffRecordWriter& writer, const liquid_ink_layer& ink)
 void read_ink_parameters(RiffRecordReader& reader, liquid_ink_layer& ink);
 
 // --- Of the document
-void write_document_resources(RiffRecordWriter& writer, canvas& document, bool with_preview);
+
+// Two small pictures of it, which stand before the rest. Each goes through all rows.
+void write_document_previews(RiffRecordWriter& writer, canvas& document,
+                             const std::function<void(int rows)>& after_some);
+void write_document_resources(RiffRecordWriter& writer, canvas& document);
 void read_document_resources(RiffRecordReader& reader, canvas& document);
 void write_relief_lights(RiffRecordWriter& writer, canvas& document); // alone; they are read with the others

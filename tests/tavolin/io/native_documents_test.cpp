@@ -1,4 +1,5 @@
 #include "tavolin/base/content/features.h"
+#include "tavolin/base/toolbox/progress.h"
 #include "tavolin/cloning/auto_painting_settings.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/frisket.h"
@@ -503,6 +504,19 @@ TEST_F(NativeDocuments, PreviewsAreSampledAndSmall)
     EXPECT_TRUE(std::equal(*preview, *preview + GetHandleSize(preview), *stored));
     DisposeHandle(stored);
     DisposeHandle(preview);
+}
+
+TEST_F(NativeDocuments, ShowHowFarTheyAreWhilePreviewsAreMade)
+{
+    static int steps;
+    const auto steps_of = [this](bool with_preview) {
+        steps = 0;
+        const ProgressSilence counting([] { ++steps; });
+        std::ostringstream stream;
+        write_riff_document(stream, *document, {.with_preview = with_preview});
+        return steps;
+    };
+    EXPECT_GE(steps_of(true), steps_of(false) + 100) << "where memory is short, they take longer than the rest";
 }
 
 TEST(ShapeRecords, ComeBackWithTheirChildren)
