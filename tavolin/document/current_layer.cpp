@@ -4,10 +4,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/command_scope.h"
-#include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/tracing_paper.h"
-
-#include <utility>
 
 bool set_current_layer(canvas* document, cruiser* wanted)
 {
@@ -37,8 +34,5 @@ cruiser* current_layer_or_canvas()
 
 void unselect_all_layers(canvas* document)
 {
-    for_each_layer_and_group_in(*document, [document](cruiser& object) {
-        if (std::exchange(object.selected, false))
-            update_plugin_layers_rect(document, &object, nullptr, true, true);
-    });
+    for_each_layer_and_group_in(*document, [](cruiser& object) { object.selected = false; });
 }

@@ -143,12 +143,6 @@ void clear_current_layer(canvas* document, bool record)
     }
     if (!document->current_layer || !document->view)
         return;
-    for_each_selected_layer_in(
-        *document,
-        [document](cruiser& object) {
-            document->view->InvalidateWindowRect(layer_window_bounds(document->view, &object));
-        },
-        false);
     unselect_all_layers(document);
     set_current_layer(document, nullptr);
     tell_document_changed(*document);
