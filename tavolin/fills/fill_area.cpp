@@ -10,6 +10,7 @@
 #include <array>
 #include <cstdlib>
 #include <new>
+#include <optional>
 
 namespace
 {
@@ -62,13 +63,22 @@ std::vector<uint8_t>& FillArea::MarksOf(int y)
 }
 
 // Colours of what is not there do not count.
-int FillArea::DistanceOf(uint32_t pixel) const
+int FillArea::Compare(uint32_t pixel) const
 {
     if (!m_target.HasTransparency())
         return color_distance(pixel, m_seed);
     if (m_seed >> 24 >= nearly_clear)
         return color_distance(transparency_as_colour(pixel), transparency_as_colour(m_seed));
     return std::max(color_distance(pixel, m_seed), std::abs(int(pixel >> 24) - int(m_seed >> 24)));
+}
+
+int FillArea::DistanceOf(uint32_t pixel)
+{
+    if (pixel != m_compared) {
+        m_compared = pixel;
+        m_distance = Compare(pixel);
+    }
+    return m_distance;
 }
 
 bool FillArea::Inside(int x, int y)
@@ -91,7 +101,8 @@ void FillArea::Mark(int x1, int x2, int y)
 void FillArea::FindFrom(Point seed)
 {
     constexpr int runs_between_looks = 1024;
-    m_seed = PixelsOf(seed.v)[size_t(seed.h)];
+    m_seed = m_compared = PixelsOf(seed.v)[size_t(seed.h)];
+    m_distance = Compare(m_seed);
     clear_user_abort();
     int runs = 0;
     bool is_stopped = false;
@@ -156,7 +167,7 @@ std::vector<uint8_t> FillArea::GrownRow(int y)
     return grown;
 }
 
-int FillArea::Coverage(uint32_t pixel, bool at_edge) const
+int FillArea::Coverage(uint32_t pixel, bool at_edge)
 {
     if (m_range.between_lines)
         return 256;
@@ -190,6 +201,21 @@ uint32_t FillArea::Painted(uint32_t pixel, uint32_t paint, int coverage) const
 
 void FillArea::Paint(FillPaint& source)
 {
+    struct Change {
+        uint32_t pixel, paint;
+        bool at_edge;
+        bool operator==(const Change&) const = default;
+    };
+    std::optional<Change> last; // even areas ask again and again
+    uint32_t last_result = 0;
+    const auto changed = [&](const Change& change) {
+        if (change != last) {
+            const int coverage = Coverage(change.pixel, change.at_edge);
+            last_result = coverage > 0 ? Painted(change.pixel, change.paint, coverage) : change.pixel;
+            last = change;
+        }
+        return last_result;
+    };
     TellExtent(source);
     const int width = rect_width(m_bounds);
     std::vector<uint32_t> paint(static_cast<size_t>(width));
@@ -205,11 +231,8 @@ void FillArea::Paint(FillPaint& source)
         };
         for (int x = m_bounds.left; x < m_bounds.right; ++x) {
             uint32_t& pixel = painted[size_t(x)];
-            if (!grown[1][size_t(x)])
-                continue;
-            const int coverage = Coverage(pixel, m_range.smooth_edges && !surrounded(x));
-            if (coverage > 0)
-                pixel = Painted(pixel, paint[size_t(x - m_bounds.left)], coverage);
+            if (grown[1][size_t(x)])
+                pixel = changed({pixel, paint[size_t(x - m_bounds.left)], m_range.smooth_edges && !surrounded(x)});
         }
         m_target.Write(y, m_bounds.left, width, &painted[size_t(m_bounds.left)]);
         std::rotate(grown.begin(), grown.begin() + 1, grown.end());

@@ -46,9 +46,10 @@ private:
     bool Inside(int x, int y);
     void Mark(int x1, int x2, int y);
     void TellExtent(FillPaint& paint);
-    int DistanceOf(uint32_t pixel) const;
+    int DistanceOf(uint32_t pixel);
+    int Compare(uint32_t pixel) const;
     std::vector<uint8_t> GrownRow(int y);
-    int Coverage(uint32_t pixel, bool at_edge) const; // 0 to 256
+    int Coverage(uint32_t pixel, bool at_edge); // 0 to 256
     uint32_t TransparencyUnder(uint32_t transparency, int coverage) const;
     uint32_t Painted(uint32_t pixel, uint32_t paint, int coverage) const;
 
@@ -60,5 +61,7 @@ private:
     std::array<Row, rows_at_hand> m_rows;
     std::vector<std::vector<uint8_t>> m_marks;
     uint32_t m_seed = 0;
+    uint32_t m_compared = 0; // last with the seed; even areas ask again and again
+    int m_distance = 0;
     Rect m_bounds = {};
 };
