@@ -155,8 +155,9 @@ struct SmearPath {
     }
 
     template <class Visit>
-    void Walk(int row, int column, const Visit& visit) const
+    void Walk(const Visit& visit) const
     {
+        int row = 0, column = 0; // from the place
         const int longer = steep ? rows : columns, shorter = steep ? columns : rows;
         int error = std::min(-(longer >> 1), -1) + shorter;
         (steep ? row : column) += steep ? down : across;
@@ -178,6 +179,19 @@ struct SmearPath {
     int length;
 };
 
+// Of the cells that lie `across` of each place in a row, or else at its end.
+void add_levels(uint32_t* sums, const uint32_t* row, int columns, int across)
+{
+    const int first = std::clamp(-across, 0, columns), end = std::clamp(columns - across, 0, columns);
+    const auto level = [row](int column) { return row[column] & 0xFFFF; };
+    for (int column = 0; column < first; ++column)
+        sums[column] += level(0);
+    for (int column = first; column < end; ++column)
+        sums[column] += level(column + across);
+    for (int column = end; column < columns; ++column)
+        sums[column] += level(columns - 1);
+}
+
 } // namespace
 
 void depth_well_smear(uint32_t* depths, int stride, int rows, int columns, int dv, int dh)
@@ -187,15 +201,16 @@ void depth_well_smear(uint32_t* depths, int stride, int rows, int columns, int d
     const SmearPath path(dv, dh, rows + columns);
     if (path.length == 0 || !(smoothing >= least_smoothing))
         return;
-    const auto level = [&](int row, int column) { return depths[ptrdiff_t(row) * stride + column] & 0xFFFF; };
     std::vector<uint32_t>& means = buffers.well_depth_pickup; // read anew after this
-    for (int row = 0; row < rows; ++row)
-        for (int column = 0; column < columns; ++column) {
-            uint64_t sum = 0;
-            path.Walk(row, column,
-                      [&](int v, int h) { sum += level(std::clamp(v, 0, rows - 1), std::clamp(h, 0, columns - 1)); });
-            means[size_t(row) * size_t(columns) + size_t(column)] = uint32_t(sum / uint64_t(path.length));
-        }
+    for (int row = 0; row < rows; ++row) {
+        uint32_t* const sums = &means[size_t(row) * size_t(columns)];
+        std::fill_n(sums, columns, 0);
+        path.Walk([&](int down, int across) {
+            add_levels(sums, depths + ptrdiff_t(std::clamp(row + down, 0, rows - 1)) * stride, columns, across);
+        });
+        for (int column = 0; column < columns; ++column)
+            sums[column] /= uint32_t(path.length);
+    }
     const uint64_t share = uint64_t(std::min(int(std::min(smoothing, 2.0f) * 32768 + 0.5), 0xFFFF));
     for (int row = 0; row < rows; ++row)
         for (int column = 0; column < columns; ++column) {
