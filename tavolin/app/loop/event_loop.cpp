@@ -195,7 +195,7 @@ void idle_pass(const EventRecord& event, IdleState* idle)
     const bool has_worked =
         write_recovery_copy() || (background_work_is_due(*idle) && do_background_work(idle->last_activity));
     constexpr uint32_t short_wait = 6;
-    if (has_worked && application_is_active())
+    if (has_worked)
         idle->sleep = 0;
     else if (recovery_copy_waits())
         idle->sleep = std::min(idle->sleep, short_wait);
