@@ -135,8 +135,9 @@ bool set_canvas_area(canvas* document, const Rect& area)
     if (document->frame_of)
         return false;
     const int height = rect_height(area), width = rect_width(area);
-    if (height < 1 || width < 1 || height > max_picture_side || width > max_picture_side) {
-        show_alert_message(message_out_of_memory);
+    const bool is_too_large = std::max(height, width) > max_picture_side;
+    if (height < 1 || width < 1 || is_too_large) {
+        show_alert_message(is_too_large ? message_picture_too_large : message_out_of_memory);
         return false;
     }
     const int above = -area.top, left = -area.left;

@@ -311,7 +311,6 @@ private:
 
     bool Accept() override
     {
-        constexpr int16_t too_large = 21; // message
         for (const int16_t field : {kWidth, kHeight, kResolution}) {
             double value = 0;
             if (!get_item_real_checked(ItemHandle(field), value, least_value, largest_value, true)) {
@@ -321,7 +320,7 @@ private:
         }
         if (std::max(m_width, m_height) < max_picture_side + 0.5)
             return true;
-        show_alert_message(too_large);
+        show_alert_message(message_picture_too_large);
         return false;
     }
 

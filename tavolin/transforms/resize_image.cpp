@@ -51,7 +51,6 @@ namespace
 {
 
 constexpr uint16_t resize_opcode = 79;
-constexpr int16_t too_large = 21; // messages
 constexpr double least_factor = 0.01, most_factor = 100;
 
 int scaled_side(int side, double factor)
@@ -576,7 +575,7 @@ bool resize_within_step(canvas& document, double factor, float resolution)
 bool resize_document(canvas& document, double factor, float resolution)
 {
     if (!(factor >= least_factor / 100 && factor <= most_factor * 100) || !has_room(document, factor)) {
-        show_alert_message(too_large);
+        show_alert_message(message_picture_too_large);
         return false;
     }
     const JoinedSteps steps(document, resize_opcode);

@@ -122,7 +122,7 @@ bool turn_document(canvas& document, double angle)
     const transform_quad turned = turned_quad(whole, -radians(angle), middle_of(whole));
     const Rect area = turned_canvas(turned);
     if (rect_height(area) > max_picture_side || rect_width(area) > max_picture_side) {
-        show_alert_message(message_out_of_memory);
+        show_alert_message(message_picture_too_large);
         return false;
     }
     prepare_undo_kind(&document, UndoKind::CanvasRotated, canvas_record.opcode, false);

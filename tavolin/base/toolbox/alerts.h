@@ -22,6 +22,7 @@ int16_t stop_alert_146_message(int16_t item);
 enum AlertMessage : int16_t {
     message_out_of_memory = 11,
     message_not_saved = 20,
+    message_picture_too_large = 21, // in pixels
     message_no_new_document = 73,
     message_temporary_disk_full = 74,
     message_library_is_full = 246,

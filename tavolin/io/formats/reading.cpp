@@ -7,6 +7,8 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -22,7 +24,8 @@ canvas* new_document_for_picture(int64_t height, int64_t width, const TNxStringU
     if (height >= 1 && height <= max_picture_side && width >= 1 && width <= max_picture_side)
         document = new_document(int(height), int(width), path, white, true);
     if (!document && report)
-        show_alert_message(message_no_new_document);
+        show_alert_message(std::max(height, width) > max_picture_side ? message_picture_too_large
+                                                                      : message_no_new_document);
     return document;
 }
 

@@ -19,7 +19,6 @@
 namespace
 {
 
-constexpr int16_t message_too_large = message_out_of_memory;
 constexpr int16_t message_not_read = 32;
 constexpr int16_t title_opening = 246, title_list = 400;
 constexpr int bytes_of_pixel = 4; // twice as many in deep pictures
@@ -135,7 +134,7 @@ canvas* read_zem_document(std::istream& stream, const TNxStringUTF8& path, const
     const std::string file = file_of(stream, path);
     ZemInfo info;
     if (!get_info(file, info) || info.IsTooLarge()) {
-        tell(info.IsTooLarge() ? message_too_large : message_not_read);
+        tell(info.IsTooLarge() ? int16_t(message_picture_too_large) : message_not_read);
         return nullptr;
     }
     ZemRows rows(file, info);

@@ -57,7 +57,7 @@ void make_nozzle_from_movie()
                                          .rank_dimensions = 1};
     canvas* const nozzle = fits ? new_nozzle_document(int(all_height), int(all_width), cells) : nullptr;
     if (!nozzle) {
-        show_alert_message(message_no_new_document);
+        show_alert_message(fits ? message_no_new_document : message_picture_too_large);
         return;
     }
     std::vector<uint32_t> row(size_t(width), 0);
