@@ -76,7 +76,7 @@ void CFloThumbList::KeepInRange(canvas& document, int rows, const RECT& place)
 {
     const int seen = RowsIn(place), last = std::max(0, rows - seen);
     int first = document.first_visible_layer_row;
-    if (std::exchange(m_last_current, document.current_layer) != document.current_layer) {
+    if (std::exchange(m_last_current[&document], document.current_layer) != document.current_layer && !m_is_pressed) {
         const int row = document.current_layer ? listed_row_index(document, document.current_layer) : rows - 1;
         first = std::clamp(first, row - seen + 1, std::max(row, 0));
     }
@@ -150,8 +150,10 @@ void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std
         DragEyes(*document, rows, pressed, place);
         return;
     }
+    m_is_pressed = true;
     const bool acted = PressCell(*document, row, event, cells);
     redraw();
+    m_is_pressed = false;
     const bool extends = event.modifiers & shiftKey;
     const bool is_second = !extends && IsSecondClick(event, *row.item);
     if (acted)
@@ -171,11 +173,9 @@ void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std
 
 bool CFloThumbList::IsSecondClick(const EventRecord& event, const cruiser& item)
 {
-    constexpr int near = 3;
     const EventRecord before = std::exchange(m_last_click, event);
     const cruiser* const item_before = std::exchange(m_last_item, &item);
-    return item_before == &item && !item.is_canvas && event.when - before.when < GetDblTime() &&
-           std::abs(event.where.h - before.where.h) < near && std::abs(event.where.v - before.where.v) < near;
+    return item_before == &item && !item.is_canvas && is_double_click(before, event);
 }
 
 // A press on an eye, drawn over others, gives them all the state that the first one gets.
@@ -210,6 +210,8 @@ bool CFloThumbList::PressCell(canvas& document, const LayerRow& row, const Event
 {
     cruiser& item = *row.item;
     const POINT point = {event.where.h, event.where.v};
+    if (item.is_canvas && event.modifiers & shiftKey)
+        return true; // adds nothing, and takes nothing away
     if (item.is_canvas) {
         unselect_all_layers(&document);
         clear_current_layer(&document, true);
@@ -298,9 +300,11 @@ bool CFloThumbList::OpenMenu(Point point, const RECT& place, const std::function
         return false;
     const LayerRow& row = rows[size_t(pressed)];
     const LayerRowCells cells = layer_row_cells(*document, row, place_of_row(*document, pressed, place));
+    m_is_pressed = true;
     if (!row.item->selected) // the commands are about those that are
         SelectRow(*document, *row.item, false);
     redraw();
+    m_is_pressed = false;
     const bool on_mask = row.item->layer_mask && contains(cells.mask, {point.h, point.v});
     run_list_menu(on_mask ? std::span<const char* const>(mask_menu) : layer_menu, point);
     return true;

@@ -2,6 +2,7 @@
 
 #include "tavolin/interface/panel.h"
 
+#include <unordered_map>
 #include <vector>
 
 struct canvas;
@@ -37,7 +38,10 @@ private:
     bool IsSecondClick(const EventRecord& event, const cruiser& item);
 
     EventRecord m_last_click{};
-    const cruiser* m_last_item = nullptr;    // that was clicked; only compared
-    int m_drop_row = -1;                     // above which the dragged layer would come
-    const cruiser* m_last_current = nullptr; // drawn last; another one is scrolled into view
+    const cruiser* m_last_item = nullptr; // that was clicked; only compared
+    int m_drop_row = -1;                  // above which the dragged layer would come
+    bool m_is_pressed = false;            // what a press chooses is in sight
+
+    // Of each document, when it was drawn last; only compared. Another one is scrolled into view.
+    std::unordered_map<const canvas*, const cruiser*> m_last_current;
 };

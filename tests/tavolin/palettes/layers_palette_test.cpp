@@ -3,8 +3,12 @@
 #include "platform/drawing/theme.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/interface/object_ids.h"
+#include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -120,6 +124,43 @@ TEST_F(LayersOnScreen, AreNotLeftCurrentInAFolderThatCloses)
     HandleEvents();
     set_layer_thumbnail_setting(ThumbnailSetting::Small);
     EXPECT_TRUE(group->open) << "also where there are no thumbnails";
+}
+
+TEST_F(LayersOnScreen, StayWhereTheyAreWhenTheyAreChosen)
+{
+    constexpr int first = 3, cut_off = 8; // the last row that is seen, and little of it
+    for (int i = 0; i < 20; ++i)
+        AddLayer();
+    HandleEvents();
+    document->first_visible_layer_row = first;
+    RedrawObjects(objects::layer_list, true);
+    HandleEvents();
+    ASSERT_EQ(document->first_visible_layer_row, first);
+    screen.Click(left + name, 50 + cut_off * 38 + 3);
+    HandleEvents();
+    EXPECT_EQ(document->current_layer, RowItem(first + cut_off));
+    EXPECT_EQ(document->first_visible_layer_row, first) << "or a second click would meet the next row";
+
+    screen.PressKey(VK_SHIFT);
+    ClickRow(cut_off - 1, name);
+    const std::vector<cruiser*> chosen = selected_layer_rows(*document);
+    EXPECT_EQ(chosen.size(), 2u);
+    document->first_visible_layer_row = 100;
+    RedrawObjects(objects::layer_list, true);
+    HandleEvents();
+    ClickRow(22 - document->first_visible_layer_row, name); // the document itself
+    screen.ReleaseKey(VK_SHIFT);
+    HandleEvents();
+    EXPECT_EQ(selected_layer_rows(*document), chosen);
+
+    const int last = document->first_visible_layer_row;
+    const OwnedCruiser<canvas> other(new_document(100, 100, "", 0xFFFFFF, false));
+    for (canvas* const shown : {other.get(), document}) {
+        set_current_document(shown);
+        RedrawObjects(objects::layer_list, true);
+        HandleEvents();
+    }
+    EXPECT_EQ(document->first_visible_layer_row, last) << "after another document";
 }
 
 TEST_F(LayersOnScreen, ChangePlacesWhenDragged)
