@@ -28,6 +28,7 @@
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/layers/annotations.h"
 #include "tavolin/layers/layer_options.h"
+#include "tavolin/layers/layer_rows.h"
 #include "tavolin/materials/weave_library.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
@@ -205,16 +206,6 @@ Answered ask_layer_mask(int16_t condition, const cruiser* current)
     }
 }
 
-bool top_layers_have_no_watercolour(canvas& document)
-{
-    for (cruiser& item : list_members<cruiser>(document.members))
-        if (item.selected && (item.type == CruiserType::WaterColor ||
-                              (item.type == CruiserType::Group &&
-                               !contains_no_water_color_layer(static_cast<const cruiser_group&>(item)))))
-            return false;
-    return true;
-}
-
 // About the current layer; there is one.
 Answered ask_current_layer(int16_t condition, const cruiser& current)
 {
@@ -283,7 +274,8 @@ Answered ask_selected_layers(int16_t condition, canvas& document, bool layer_is_
     case kShapesCanBlend:
         return can_blend_shapes(document);
     case kCanCollapse:
-        return top_layers_have_no_watercolour(document);
+        return std::ranges::none_of(selected_layer_rows(document),
+                                    [](const cruiser* row) { return holds_water_color(*row); });
     case kSelectedGroupsClosed:
         return with_layer(!selected.has_open_group);
     case kLayersCanCollapse:

@@ -151,10 +151,13 @@ bool contains_special_layers(const cruiser* item)
 
 bool contains_no_water_color_layer(const cruiser_group& holder)
 {
-    return std::ranges::none_of(members_of(holder), [](const cruiser& member) {
-        return member.type == CruiserType::WaterColor ||
-               (is_container(member) && !contains_no_water_color_layer(as_group(member)));
-    });
+    return std::ranges::none_of(members_of(holder), holds_water_color);
+}
+
+bool holds_water_color(const cruiser& item)
+{
+    return item.type == CruiserType::WaterColor ||
+           (is_container(item) && !contains_no_water_color_layer(as_group(item)));
 }
 
 canvas* document_of(const cruiser& item)

@@ -65,6 +65,7 @@ int count_visible_layers(picture& holder);
 bool selection_is_image_layers_only(const cruiser_group& holder);
 bool contains_special_layers(const cruiser* item);
 bool contains_no_water_color_layer(const cruiser_group& holder);
+bool holds_water_color(const cruiser& item); // or is one
 
 bool is_container(const cruiser& item);
 

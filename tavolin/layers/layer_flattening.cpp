@@ -161,12 +161,6 @@ void flatten_item(canvas& document, cruiser& item, picture& target, OwnMask mask
     });
 }
 
-bool holds_water_color(const cruiser& item)
-{
-    return item.type == CruiserType::WaterColor ||
-           (is_container(item) && !contains_no_water_color_layer(static_cast<const cruiser_group&>(item)));
-}
-
 bool collapse_command(const ScriptCall& call)
 {
     return run_bare_script_command(call, collapse_record, collapse_command, [] { collapse_layers(); });

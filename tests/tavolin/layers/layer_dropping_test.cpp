@@ -16,6 +16,8 @@
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/ui_conditions.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "riplib/picture_database.h"
@@ -60,6 +62,24 @@ void make_current(canvas& document, cruiser* wanted)
 }
 
 } // namespace
+
+TEST_F(Floaters, CannotCollapseWithWatercolourAtAnyDepth)
+{
+    cruiser_group* const group = new_cruiser_group();
+    put_layer(*group, top_of(*document));
+    group->open = true;
+    cruiser* const plain = add_layer({0, 0, 50, 50});
+    const Rect whole = document->Whole();
+    cruiser* const wet = new_water_color_layer(document.get(), &whole);
+    for (cruiser* const member : {plain, wet})
+        put_layer(*member, top_of(*group));
+    make_current(*document, plain);
+    plain->selected = true;
+    EXPECT_EQ(query_ui_condition(kCanCollapse), 1);
+    wet->selected = true;
+    EXPECT_EQ(query_ui_condition(kCanCollapse), 0);
+    EXPECT_FALSE(collapse_layers());
+}
 
 TEST_F(Floaters, AreCutOutOfTheDocumentAndDroppedBackWithoutATrace)
 {
