@@ -65,7 +65,8 @@ bool jitter_hsvcolor(BrushCMPMessage message, const BrushTrackingState*, uint32_
     if (message == BrushCMPMessage::IsActive || !is_jittered())
         return is_jittered();
     const Fixed hue = jittered_hue(int32_t(*color >> 24), variant().h_jitter);
-    const Fixed saturation = jittered(red_of(*color), variant().s_jitter);
+    const Fixed varied = jittered(red_of(*color), variant().s_jitter);
+    const Fixed saturation = red_of(*color) == 0 ? 0 : varied; // greys have no hue that could grow stronger
     const Fixed lightness = jittered(green_of(*color), variant().v_jitter);
     // A full turn is the first hue again, so it counts 256 steps.
     const int32_t hue_byte = fixed_round(FixMul(hue, 256 << 16)) & 0xFF;

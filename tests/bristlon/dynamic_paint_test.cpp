@@ -6,6 +6,7 @@
 #include <bit>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <set>
 #include <utility>
 
 TEST(BristleBrush, OneBristleLeavesAnEvenLineWhateverItsSteps)
@@ -52,6 +53,25 @@ TEST(PaletteKnife, LeavesNoSeamWhereItsWayCrossesTheDiagonals)
     for (const int first : {67, 178})
         for (int v = first; v < first + 16; ++v)
             EXPECT_NEAR(mean_of_row(v), mean_of_row(v + 1), 15) << v;
+}
+
+TEST(VariedColours, OfGreyStayGrey)
+{
+    SmallHost host(200, 60);
+    BrushVariant brush = brush_of(DabType::CamelHair, 15);
+    brush.s_jitter = 0.2f;
+    brush.v_jitter = 0.1f;
+    host.SetColor(0x808080);
+    host.Use(brush);
+    host.Stroke(line(20, 30, 180, 30, 4));
+    std::set<uint32_t> levels;
+    for (int h = 40; h < 160; ++h)
+        for (int v = 20; v < 40; ++v) {
+            const uint32_t pixel = host.Pixel(h, v) & 0xFFFFFF;
+            levels.insert(pixel & 0xFF);
+            ASSERT_NEAR(int(pixel >> 16), int(pixel & 0xFF), 1) << h << ' ' << v;
+        }
+    EXPECT_GT(levels.size(), 5u) << "lighter and darker";
 }
 
 TEST(PaletteKnife, ThatBendsPaintsAtAnyLength)
