@@ -28,6 +28,7 @@
 #include "tavolin/scripts/script_text.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 namespace
@@ -53,20 +54,47 @@ ColourSquare square_of_brush(uint32_t rgb)
     return square;
 }
 
-constexpr size_t palette_size = 256;
+// The colours of a picture as they are; where it has too many, those that stand best for them.
+class SeenColours
+{
+public:
+    void Add(std::span<const uint32_t> pixels)
+    {
+        m_histogram.Add(pixels);
+        for (const uint32_t pixel : pixels) {
+            const uint32_t colour = pixel & 0xFFFFFF;
+            if (std::exchange(m_last, colour) != colour && m_all.size() <= palette_size)
+                m_all.insert(colour);
+        }
+    }
+
+    std::vector<uint32_t> Palette() const
+    {
+        if (m_all.empty() || m_all.size() > palette_size)
+            return m_histogram.Palette(palette_size);
+        return {m_all.begin(), m_all.end()};
+    }
+
+private:
+    static constexpr size_t palette_size = 256;
+    static constexpr uint32_t no_colour = 0xFFFFFFFF;
+    ColourHistogram m_histogram;
+    uint32_t m_last = no_colour; // which often comes again
+    std::set<uint32_t> m_all;    // until there are too many
+};
 
 void new_color_set_from_rect(canvas& document, const Rect& area)
 {
     const BusyCursor busy;
     const int left = std::clamp<int>(area.left, 0, document.width), top = std::clamp<int>(area.top, 0, document.height);
     const int width = std::clamp<int>(area.right, left, document.width) - left;
-    ColourHistogram histogram;
+    SeenColours seen;
     std::vector<uint32_t> row(size_t(width), 0);
     for (int y = top; y < std::min<int>(area.bottom, document.height); ++y) {
         composite_row(&document, y, left, width, row.data());
-        histogram.Add(row);
+        seen.Add(row);
     }
-    new_color_set_from_colors(histogram.Palette(palette_size));
+    new_color_set_from_colors(seen.Palette());
 }
 
 // --- Script commands
@@ -166,12 +194,12 @@ void new_color_set_from_layer(canvas& document)
     }
     if (!layer)
         return;
-    ColourHistogram histogram;
+    SeenColours seen;
     for (int y = 0; y < layer->height; ++y)
         for (int x = 0; x < layer->width; ++x)
             if (const uint32_t pixel = picture_get_wet_pixel(layer, x, y); pixel >> 24 != 0xFF)
-                histogram.Add({&pixel, 1});
-    new_color_set_from_colors(histogram.Palette(palette_size));
+                seen.Add({&pixel, 1});
+    new_color_set_from_colors(seen.Palette());
 }
 
 void new_color_set_from_mixer()
@@ -179,12 +207,12 @@ void new_color_set_from_mixer()
     CColorMixerPad& pad = CColorMixerPad::Instance();
     if (!pad.Create())
         return;
-    ColourHistogram histogram;
-    std::vector<uint32_t> seen(pad.Pixels().begin(), pad.Pixels().end());
-    for (uint32_t& pixel : seen)
+    SeenColours seen;
+    std::vector<uint32_t> pixels(pad.Pixels().begin(), pad.Pixels().end());
+    for (uint32_t& pixel : pixels)
         pixel = blend_over_background(pixel, pad.View().background);
-    histogram.Add(seen);
-    new_color_set_from_colors(histogram.Palette(palette_size));
+    seen.Add(pixels);
+    new_color_set_from_colors(seen.Palette());
 }
 
 void add_color_to_set(uint32_t rgb)

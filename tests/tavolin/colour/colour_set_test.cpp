@@ -1,14 +1,18 @@
 #include <gtest/gtest.h>
 
 #include "platform/screen/memory_screen.h"
+#include "riplib/picture_database.h"
 #include "tavolin/base/files/dialog_locations.h"
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/colour/colour_set_file.h"
 #include "tavolin/colour/colour_set_palette.h"
+#include "tavolin/document/current_layer.h"
+#include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace
 {
@@ -105,6 +109,29 @@ TEST(ColourSet, FindsAndSortsColours)
 }
 
 // Scripts come from anywhere: a name reaches no other folder.
+using ColourSetOfPicture = DocumentTest;
+
+TEST_F(ColourSetOfPicture, HasItsColoursWhereTheyAreFew)
+{
+    const std::vector<uint32_t> flat = {0x112233, 0x5A3C8C, 0x5C3E8E, 0xC83C28, 0xFAFAFA, white};
+    for (size_t i = 0; i + 1 < flat.size(); ++i)
+        fill(*document, {10, int16_t(50 * i), 60, int16_t(50 * i + 50)}, flat[i]);
+    use_color_set({}); // there is nothing to save
+    new_color_set_from_image(*document);
+    EXPECT_EQ(colours_of(color_set()), flat);
+    use_color_set({});
+    set_current_layer(document.get(), add_layer({0, 0, 20, 20}, 0xC83C28));
+    new_color_set_from_layer(*document);
+    EXPECT_EQ(colours_of(color_set()), std::vector<uint32_t>{0xC83C28});
+    std::vector<uint32_t> many(300);
+    std::iota(many.begin(), many.end(), 0x304050);
+    document->pixels->pb_put(100, 0, 300, many.data());
+    use_color_set({});
+    new_color_set_from_image(*document);
+    EXPECT_LE(color_set().squares.size(), 256u);
+    use_color_set({});
+}
+
 TEST(ColourSetScripts, OpenSetsByTheirNames)
 {
     session_init();
