@@ -1,6 +1,7 @@
 #include "tavolin/colour/mixer_panel.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/screen/region.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -13,6 +14,8 @@
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 namespace
 {
@@ -131,12 +134,64 @@ uint32_t MixerPadView::ColourAt(FloatPoint on_pad, bool fast) const
     return blend_over_background(mean.Colour(), background) & 0xFFFFFF;
 }
 
+namespace
+{
+
+void show_from(FloatPoint corner, const RECT& place)
+{
+    const FloatPoint range = MixerPadView(place).Range();
+    MixerView view = mixer().View();
+    if (range.x > 0)
+        view.pan_x = corner.x / range.x;
+    if (range.y > 0)
+        view.pan_y = corner.y / range.y;
+    mixer().SetView(view);
+}
+
+// The upper left corner of what is painted in an area of the pad.
+std::optional<POINT> corner_of_paint(const RECT& area)
+{
+    std::optional<POINT> corner;
+    const int right = std::min(int(area.right), mixer_side), bottom = std::min(int(area.bottom), mixer_side);
+    for (int y = std::max(int(area.top), 0); y < bottom; ++y)
+        for (int x = std::max(int(area.left), 0); x < (corner ? corner->x : right); ++x)
+            if (alpha_of(mixer().PixelAt(x, y)) > 0)
+                corner = POINT{x, corner ? corner->y : y};
+    return corner;
+}
+
+} // namespace
+
+// Where the pad is seen first, some of its paint is in sight. Later the hand alone moves it: in a view of another size
+// it stays where it was.
+void CColorMixerBuddy::KeepPaintInPlace(const RECT& place)
+{
+    const RECT before = std::exchange(m_drawn, place);
+    const int width = place.right - place.left, height = place.bottom - place.top;
+    if (!is_empty(before)) {
+        if (width != before.right - before.left || height != before.bottom - before.top)
+            show_from(MixerPadView(before).ToPad({float(before.left), float(before.top)}), place);
+        return;
+    }
+    const MixerPadView view(place);
+    const auto from = view.ToPad({float(place.left), float(place.top)});
+    const int seen_down = int(float(height) / view.Scale());
+    const RECT seen = {int(from.x), int(from.y), int(from.x + float(width) / view.Scale()), int(from.y) + seen_down};
+    const std::optional<POINT> uppermost = corner_of_paint({0, 0, mixer_side, mixer_side});
+    if (!uppermost || corner_of_paint(seen))
+        return;
+    const POINT corner = *corner_of_paint({0, uppermost->y, mixer_side, uppermost->y + std::max(seen_down, 1)});
+    show_from({float(corner.x), float(corner.y)}, place);
+}
+
 void CColorMixerBuddy::Draw(Graphics& graphics, const RECT& place)
 {
     constexpr uint32_t frame = 0xFF666666, beyond_pad = 0xFF606060;
     if (!mixer().Create())
         return;
     mixer_load_saved();
+    if (!is_empty(place))
+        KeepPaintInPlace(place);
     const MixerPadView view(place);
     const RECT seen = intersection(place, graphics.ClipBox());
     const int width = seen.right - seen.left;

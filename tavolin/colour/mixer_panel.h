@@ -15,6 +15,9 @@ private:
     void Paint(const EventRecord& event, const RECT& place);
     void PickColours(const EventRecord& event, const RECT& place);
     void Pan(const EventRecord& event, const RECT& place);
+    void KeepPaintInPlace(const RECT& place);
+
+    RECT m_drawn{}; // where the pad was seen last
 };
 
 // Between places in the window and on the pad.

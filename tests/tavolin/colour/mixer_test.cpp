@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
+#include "platform/drawing/graphics.h"
 #include "platform/toolbox/paths.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_colours.h"
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/colour/mixer_pad.h"
+#include "tavolin/colour/mixer_panel.h"
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/colour/mixer_pixels.h"
 
@@ -100,6 +102,32 @@ TEST_F(Mixer, KnifeOnlyMovesWhatLiesOnThePad)
     EXPECT_EQ(pad.PixelAt(260, 200), 0u);
     EXPECT_GT(alpha_of(pad.PixelAt(310, 200)), 0u);
     EXPECT_EQ(pad.PixelAt(310, 200) & 0xFFFF, 0u);
+}
+
+TEST_F(Mixer, PaintKeepsItsPlaceInViewsOfOtherHeights)
+{
+    constexpr int width = 200, unseen = -1;
+    const auto first_painted_row = [](CColorMixerBuddy& panel, int height) {
+        NativeBitmap shown(width, height);
+        {
+            Graphics graphics(shown);
+            panel.Draw(graphics, {0, 0, width, height});
+        }
+        const auto paint = std::find(shown.Row(0), shown.Row(height), red);
+        return paint == shown.Row(height) ? unseen : int(paint - shown.Row(0)) / width;
+    };
+    mixer_load_saved();
+    pad.Clear();
+    pad.SetView({});
+    Fill(750, 670, 800, 690, red); // above the middle
+    CColorMixerBuddy panel;
+    EXPECT_EQ(first_painted_row(panel, 300), 20);
+    EXPECT_EQ(first_painted_row(panel, 100), 20);
+    EXPECT_EQ(first_painted_row(panel, 300), 20);
+    pad.SetView({});
+    CColorMixerBuddy next_session;
+    EXPECT_NE(first_painted_row(next_session, 100), unseen);
+    pad.SetView({});
 }
 
 TEST_F(Mixer, ClickTwiceAtOnePlaceAndStrokesAcrossTheEdgeStayOnThePad)
