@@ -167,4 +167,11 @@ uint32_t vary_color(uint32_t color)
     return hls_to_rgb(hls);
 }
 
+uint32_t varied_own_color()
+{
+    uint32_t color = vary_color(*context.main_color);
+    host.cmyk_preview_color(&color);
+    return color;
+}
+
 } // namespace bristlon

@@ -41,4 +41,7 @@ uint32_t sample_source_frame(float down, float across, float halvings, uint32_t 
 // The colour changed as the variant's colour variability says.
 uint32_t vary_color(uint32_t color);
 
+// The painter's own, varied likewise, as the painter wants colours to be laid.
+uint32_t varied_own_color();
+
 } // namespace bristlon

@@ -90,6 +90,7 @@ void dispose_dynamic_brushes()
 void reload_dynamic_brush(uint32_t color)
 {
     shared_record.color = color;
+    host.cmyk_preview_color(&shared_record.color);
     if (shared_record.current && !is_classic_dab(variant().dab_type))
         shared_record.current->Reload();
 }

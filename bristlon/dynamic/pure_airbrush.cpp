@@ -136,7 +136,9 @@ PaintCone cone_for(const PointGeometry& from, const PointGeometry& to, bool turn
     if (brush.opacity_animator == ExpressionSource::Pressure)
         opacity *= from.pressure;
     opacity = changed_part(opacity, part);
-    const uint32_t color = takes_clone_color() ? mapped_clone_color(from.x, from.y) : *context.main_color;
+    uint32_t color = takes_clone_color() ? mapped_clone_color(from.x, from.y) : *context.main_color;
+    if (!takes_clone_color())
+        host.cmyk_preview_color(&color);
     const SprayAxes axes(to.tilt, to.bearing, turned, std::sin(brush.spread));
     return {{from.x, from.y, height}, axes, brush.spread, opacity, color, number};
 }

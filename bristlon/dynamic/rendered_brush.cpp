@@ -191,7 +191,7 @@ private:
 
 void CRenderedBrush::Rebuild()
 {
-    m_loaded_color = m_color = vary_color(*context.main_color);
+    m_loaded_color = m_color = varied_own_color();
 }
 
 void CRenderedBrush::BeginStroke(PictureRecord* layer, PictureRecord* document, channel_item* channel)

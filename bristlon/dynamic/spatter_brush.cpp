@@ -105,7 +105,7 @@ void CSpatterBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
 
 uint32_t CSpatterBrush::DropColor(float x, float y) const
 {
-    return vary_color(takes_clone_color() ? mapped_clone_color(x, y) : *context.main_color);
+    return takes_clone_color() ? vary_color(mapped_clone_color(x, y)) : varied_own_color();
 }
 
 std::vector<CSpatterBrush::Drop> CSpatterBrush::Spray(const BrushTrackingState& previous,

@@ -274,12 +274,11 @@ bool choose_dab_color(Fixed* position, const BrushTrackingState* state)
     }
     if (dab_jitter_proc && state)
         dab_jitter_proc(position, *state);
-    if (by_hls && vary(BrushCMPMessage::Vary, state, context.main_color_hls)) {
+    if (!vary || !vary(BrushCMPMessage::Vary, state, by_hls ? context.main_color_hls : context.main_color))
+        return true;
+    if (by_hls)
         *context.main_color = hls_to_rgb(*context.main_color_hls);
-        brush.current_color = *context.main_color;
-    } else if (vary && !by_hls && vary(BrushCMPMessage::Vary, state, context.main_color)) {
-        brush.current_color = *context.main_color;
-    }
+    brush.current_color = *context.main_color;
     if (!variant().clone_sample)
         host.cmyk_preview_color(&brush.current_color);
     return true;

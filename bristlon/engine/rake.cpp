@@ -207,8 +207,8 @@ void rake_dab(BristleState& at, const StrokeParams& params, Fixed speed, Fixed s
         if (variant().graduation_animator != ExpressionSource::None) {
             gradation_color(BrushCMPMessage::Vary, &tracking, context.main_color);
             state.current_color = *context.main_color;
+            host.cmyk_preview_color(&state.current_color);
         }
-        host.cmyk_preview_color(&state.current_color);
     }
     const auto strength = [&](const Expression& expression, Fixed full) {
         return std::min(FixMul(eval_expression(expression, tracking), std::clamp(full, 0, 0xFFFF)), fixed_one);

@@ -31,8 +31,8 @@ bool write_brush_file(const fs::path& path, const std::string& bytes)
 BrushVariant with_current_colours(BrushVariant variant)
 {
     if (variant.pen_control_flags & PenControlFlags::SaveColors) {
-        variant.foreground_color = current_colors().main.rgb;
-        variant.background_color = current_colors().additional.rgb;
+        variant.foreground_color = current_colors().main.chosen;
+        variant.background_color = current_colors().additional.chosen;
     }
     return variant;
 }

@@ -74,8 +74,8 @@ void set_switch(const char* name, bool on)
 
 void set_main_colour(uint32_t rgb)
 {
-    if (current_colors().main.rgb != rgb)
-        set_main_and_additional_colors(rgb, current_colors().additional.rgb);
+    if (current_colors().main.chosen != rgb)
+        set_main_and_additional_colors(rgb, current_colors().additional.chosen);
 }
 
 // The painter comes back to the brush that he chose last in a category, whatever the program took from it.
@@ -104,7 +104,7 @@ public:
           m_radius(brush_radius()),
           m_clones(current_variant().clone_sample),
           m_has_soft_tip(current_variant().behavior_flags & BehaviorFlags::DeformableBrush),
-          m_colour(current_colors().main.rgb)
+          m_colour(current_colors().main.chosen)
     {
     }
     ~BrushInUse() { Restore(); }

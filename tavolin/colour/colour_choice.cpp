@@ -16,7 +16,7 @@ RGBColor wide_channels(uint32_t rgb)
 
 void choose_color(bool main)
 {
-    const uint32_t present = main ? current_colors().main.rgb : current_colors().additional.rgb;
+    const uint32_t present = main ? current_colors().main.chosen : current_colors().additional.chosen;
     uint32_t chosen = 0;
     if (!pick_color_dialog(present, chosen) || chosen == present)
         return;

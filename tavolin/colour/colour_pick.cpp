@@ -6,6 +6,7 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/printable_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/composited_pixels.h"
@@ -55,12 +56,13 @@ void take_colour(const DocMouseEvent& event)
     canvas& document = *event.picture;
     const int x = std::clamp(event.picturePoint.x, 0, document.width - 1);
     const int y = std::clamp(event.picturePoint.y, 0, document.height - 1);
-    const uint32_t rgb =
+    uint32_t rgb =
         pick.from_mask ? mask_value_at(document, x, y) * 0x010101u : get_composited_pixel(&document, x, y) & 0xFFFFFF;
     set_selected_color_rgb(rgb);
     // With Option, function keys also hand it to one side of the brush, whichever colour is selected.
     if (!(event.modifiers & optionKey))
         return;
+    cmyk_preview_color(&rgb);
     if (GetAsyncKeyState(VK_F1) < 0)
         set_brush_state_cur_color(rgb);
     else if (GetAsyncKeyState(VK_F2) < 0)

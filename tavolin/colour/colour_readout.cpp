@@ -53,7 +53,7 @@ std::wstring color_readout_text(int which)
         return {};
     if (mode == ColourReadout::HueSaturationValue)
         return std::to_wstring((selected->hls >> (24 - 8 * which) & 0xFF) * 100 / 255) + L"%";
-    const uint32_t channel = selected->rgb >> (16 - 8 * which) & 0xFF;
+    const uint32_t channel = selected->chosen >> (16 - 8 * which) & 0xFF;
     return mode == ColourReadout::Decimal ? std::to_wstring(channel) : two_hexadecimal_digits(channel);
 }
 

@@ -51,7 +51,7 @@ private:
     {
         uint8_t text[256] = {0};
         GetItemText(name_field, text);
-        m_found = GetControlValue(by_colour) ? color_set().Nearest(current_colors().selected->rgb)
+        m_found = GetControlValue(by_colour) ? color_set().Nearest(current_colors().selected->chosen)
                                              : color_set().Named(pstring_to_string(text));
         string_to_pstring(m_found < 0 ? std::string() : color_set().squares[size_t(m_found)].name, text);
         SetItemText(found_name, text);

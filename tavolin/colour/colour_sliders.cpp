@@ -41,7 +41,7 @@ int ColourSlider::Shift() const
 uint32_t ColourSlider::Word() const
 {
     const PaintColour* const selected = current_colors().selected;
-    return !selected ? 0 : shows_hue() ? selected->hls : selected->rgb;
+    return !selected ? 0 : shows_hue() ? selected->hls : selected->chosen;
 }
 
 void ColourSlider::Draw(Graphics& graphics)

@@ -37,7 +37,7 @@ private:
             return;
         m_following = true;
         m_hue_word.SetValue(selected->hls);
-        m_rgb_word.SetValue(selected->rgb);
+        m_rgb_word.SetValue(selected->chosen);
         m_following = false;
     }
 

@@ -80,11 +80,11 @@ std::wstring CColorWheelBuddy::HelpText() const
     if (!selected || !wheel_tells_numbers())
         return {};
     if (current_modifiers() & optionKey)
-        return hexadecimal_color(selected->rgb);
+        return hexadecimal_color(selected->chosen);
     const bool tells_hue = color_readout_mode() == ColourReadout::HueSaturationValue;
     constexpr const wchar_t* hue_labels[] = {L"Hue Tooltip", L"Saturation Tooltip", L"Value Tooltip"};
     constexpr const wchar_t* rgb_labels[] = {L"Red Tooltip", L"Green Tooltip", L"Blue Tooltip"};
-    const uint32_t word = tells_hue ? selected->hls >> 8 : selected->rgb;
+    const uint32_t word = tells_hue ? selected->hls >> 8 : selected->chosen;
     std::wstring text;
     for (int i = 0; i < 3; ++i)
         text += (i ? L" " : L"") +

@@ -63,7 +63,7 @@ public:
         const bool selected = main_color_is_selected() == m_is_main;
         const int frame = theme::scaled(selected ? 2 : 1);
         const RECT inside = {place.left + frame, place.top + frame, place.right - frame, place.bottom - frame};
-        const uint32_t rgb = m_is_main ? current_colors().main.rgb : current_colors().additional.rgb;
+        const uint32_t rgb = m_is_main ? current_colors().main.chosen : current_colors().additional.chosen;
         graphics.FillRect(inside, 0xFF000000 | displayed(rgb));
         const bool tracked = m_is_main && current_colors().tracking_main;
         const int middle = (inside.left + inside.right) / 2;

@@ -33,12 +33,13 @@ uint32_t proofed(uint32_t rgb)
     return rgb;
 }
 
-void hand_to_brush(const PaintColour& colour)
+void hand_to_brush(PaintColour& colour)
 {
+    colour.rgb = proofed(colour.chosen);
     if (&colour == &current_colors().main)
-        set_brush_state_cur_color(proofed(colour.rgb));
+        set_brush_state_cur_color(colour.rgb);
     else
-        set_brush_state_bkg_color(proofed(colour.rgb));
+        set_brush_state_bkg_color(colour.rgb);
     brush_color_change();
 }
 
@@ -48,7 +49,7 @@ void record_color_command(const PaintColour& colour)
         return;
     const uint16_t is_main = &colour == &current_colors().main;
     record_script_header({color_opcode, is_main, 12});
-    record_script_long(int32_t(colour.rgb));
+    record_script_long(int32_t(colour.chosen));
 }
 
 int returns = 0, loans = 0; // that last
@@ -65,12 +66,13 @@ void show_colors()
     tell_color_listeners();
 }
 
-void change_selected(const PaintColour& colour)
+void change_selected(uint32_t rgb, uint32_t hls)
 {
     PaintColour* const selected = current_colors().selected;
     if (!selected)
         return;
-    *selected = colour;
+    selected->chosen = rgb & 0xFFFFFF;
+    selected->hls = hls;
     note_choice(*selected);
     hand_to_brush(*selected);
     record_color_command(*selected);
@@ -117,16 +119,17 @@ bool play_color(const ScriptCall& call)
             session_seek(*call.session, position);
             break;
         }
-        if (uint32_t(rgb) != colour.rgb)
+        if (uint32_t(rgb) != colour.chosen)
             other = uint32_t(rgb);
         rgb = later;
     }
     const ColourReturn no_choice; // what it changed in texts and shapes is recorded behind it
-    if (other && uint32_t(rgb) == colour.rgb) {
-        colour.rgb = *other;
+    if (other && uint32_t(rgb) == colour.chosen) {
+        colour.rgb = proofed(*other);
         tell_color_listeners();
     }
-    colour = {uint32_t(rgb), rgb_to_hls(uint32_t(rgb))};
+    colour.chosen = uint32_t(rgb);
+    colour.hls = rgb_to_hls(uint32_t(rgb));
     hand_to_brush(colour);
     record_color_command(colour);
     show_colors();
@@ -250,8 +253,8 @@ void save_picker_colors()
         const uint8_t no_name[1] = {0};
         AddResource(record, picker_colors_type, 1, no_name);
     }
-    write_color(*record, current_colors().main.rgb);
-    write_color(*record + 4, current_colors().additional.rgb);
+    write_color(*record, current_colors().main.chosen);
+    write_color(*record + 4, current_colors().additional.chosen);
     ChangedResource(record);
 }
 
@@ -265,12 +268,12 @@ void select_main_color(bool main)
 
 void set_selected_color_rgb(uint32_t rgb)
 {
-    change_selected({rgb & 0xFFFFFF, rgb_to_hls(rgb & 0xFFFFFF)});
+    change_selected(rgb, rgb_to_hls(rgb & 0xFFFFFF));
 }
 
 void set_selected_color_hls(uint32_t hls)
 {
-    change_selected({hls_to_rgb(hls) & 0xFFFFFF, hls});
+    change_selected(hls_to_rgb(hls), hls);
 }
 
 void set_main_and_additional_colors(uint32_t main_rgb, uint32_t additional_rgb)
@@ -311,7 +314,7 @@ ColourTracking::ColourTracking()
     CurrentColors& colors = current_colors();
     colors.tracking = true;
     colors.tracking_main = main_color_is_selected();
-    colors.tracking_old = colors.main.rgb;
+    colors.tracking_old = colors.main.chosen;
 }
 
 ColourTracking::~ColourTracking()

@@ -13,8 +13,9 @@ struct canvas;
 // a colour are kept side by side, since they do not convert without loss.
 
 struct PaintColour {
-    uint32_t rgb = 0;
-    uint32_t hls = 0;
+    uint32_t rgb = 0;    // as it is painted: in printable colours only, where the painter wants that
+    uint32_t hls = 0;    // as it was chosen
+    uint32_t chosen = 0; // likewise, in red, green and blue; brushes vary this one before they paint
 };
 
 struct CurrentColors {
@@ -47,7 +48,7 @@ void set_selected_color_hls(uint32_t hls);
 
 void set_main_and_additional_colors(uint32_t main_rgb, uint32_t additional_rgb);
 void swap_colors();
-void hand_colors_to_brush(); // again, after they are to be seen or printed in another way
+void hand_colors_to_brush(); // again, after others were put in, or are to be painted in another way
 
 // While a control follows the mouse: the swatch shows the main colour beside the one before.
 class ColourTracking

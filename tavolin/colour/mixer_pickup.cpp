@@ -26,7 +26,7 @@ bool has_changed = false;
 
 void load_brush()
 {
-    bristlon::reload_dynamic_brush(current_colors().main.rgb);
+    bristlon::reload_dynamic_brush(current_colors().main.chosen);
 }
 
 uint32_t mean_colour(std::span<const uint32_t> colours)

@@ -1,5 +1,6 @@
 #include "tavolin/colour/printable_colours.h"
 
+#include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
@@ -50,7 +51,11 @@ void set_printable_colors_only(bool on)
             return;
         }
         is_on = on;
-        hand_colors_to_brush();
+        {
+            const ColourReturn no_choice; // for selected texts and shapes
+            hand_colors_to_brush();
+        }
+        redraw_color_objects();
     }
     SetObjectsState(objects::printable_color_only, on, false);
     record_control_short(control, on);

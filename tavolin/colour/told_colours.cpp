@@ -162,7 +162,7 @@ void tell_color_set_again()
 void tell_color_tone()
 {
     const PaintColour& main = current_colors().main;
-    if (is_script_recording() && main.hls != rgb_to_hls(main.rgb) && brush_varies_tones())
+    if (is_script_recording() && main.hls != rgb_to_hls(main.chosen) && brush_varies_tones())
         record_tone(main.hls);
 }
 

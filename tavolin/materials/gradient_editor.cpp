@@ -114,7 +114,8 @@ public:
             return;
         const PaintColour* const selected = current_colors().selected;
         const bool other_one = std::exchange(m_selected_colour, selected) != selected;
-        if (!selected || other_one || !m_edit.SelectedPoint() || selected->rgb == SelectedColour())
+        if (!selected || other_one || !m_edit.SelectedPoint() || selected->rgb == SelectedColour() ||
+            selected->chosen == SelectedColour())
             return;
         m_edit.SetColour(selected->rgb);
         ShowChange();
@@ -123,7 +124,7 @@ public:
 
     void GiveBack() const
     {
-        set_main_and_additional_colors(m_colours.main.rgb, m_colours.additional.rgb);
+        set_main_and_additional_colors(m_colours.main.chosen, m_colours.additional.chosen);
         set_current_gradation(m_before);
     }
 

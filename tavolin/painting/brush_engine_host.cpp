@@ -59,8 +59,8 @@ void add_colours(DauberyGlobalContext& context)
     context.color_set = &current_colour_set().entries;
     context.color_set_count = &set_count;
     context.main_color_hls = &current_colors().main.hls;
-    context.main_color = &current_colors().main.rgb;
-    context.secondary_color = &current_colors().additional.rgb;
+    context.main_color = &current_colors().main.chosen;
+    context.secondary_color = &current_colors().additional.chosen;
     context.gradation_ramp = &gradation_ramp();
 }
 

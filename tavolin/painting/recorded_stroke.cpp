@@ -93,7 +93,7 @@ public:
         if (m_cloned)
             m_base = m_in_hls ? stroke.clone_colour_hls : stroke.clone_colour;
         else
-            m_base = m_in_hls ? current_colors().main.hls : current_colors().main.rgb;
+            m_base = m_in_hls ? current_colors().main.hls : current_colors().main.chosen;
         m_colour = m_cloned ? stroke.clone_colour : engine_state().brush_state.current_color;
     }
 

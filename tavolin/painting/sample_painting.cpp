@@ -43,8 +43,8 @@ SamplePainting::SamplePainting()
     : m_had_nozzle(current_nozzle().nozzle),
       m_before(current_document()),
       m_brush_before(current_variant()),
-      m_main_before(current_colors().main.rgb),
-      m_additional_before(current_colors().additional.rgb),
+      m_main_before(current_colors().main.chosen),
+      m_additional_before(current_colors().additional.chosen),
       m_fringe_before(wet_fringe())
 {
     std::ranges::transform(current_nozzle().rank_counters, m_nozzle_counters.begin(),

@@ -58,16 +58,16 @@ struct PenMemory {
     void Keep()
     {
         tool = current_tool_kind();
-        main_colour = current_colors().main.rgb;
-        additional_colour = current_colors().additional.rgb;
+        main_colour = current_colors().main.chosen;
+        additional_colour = current_colors().additional.chosen;
         brush = current_brush();
     }
 
     void NoteChangesSince(Choices& choices) const
     {
         note_choice(choices.tool, tool, current_tool_kind());
-        note_choice(choices.main_colour, main_colour, current_colors().main.rgb);
-        note_choice(choices.additional_colour, additional_colour, current_colors().additional.rgb);
+        note_choice(choices.main_colour, main_colour, current_colors().main.chosen);
+        note_choice(choices.additional_colour, additional_colour, current_colors().additional.chosen);
         note_choice(choices.brush, brush, current_brush());
     }
 

@@ -317,7 +317,7 @@ uint32_t CBristleBrush::GetColor() const
 void CBristleBrush::ResetColors()
 {
     for (BrushBristle& bristle : m_bristles)
-        bristle.loaded_color = bristle.color = vary_color(*context.main_color);
+        bristle.loaded_color = bristle.color = varied_own_color();
 }
 
 float CBristleBrush::TurnAt(const BrushTrackingState& current)

@@ -24,10 +24,7 @@ constexpr double most_bristles = 10000;
 class BristleMaker
 {
 public:
-    explicit BristleMaker(const DynamicBrushShared& shared)
-        : m_random(shared.random), m_engine_state(random_state()), m_own_color(*context.main_color)
-    {
-    }
+    explicit BristleMaker(const DynamicBrushShared& shared) : m_random(shared.random), m_engine_state(random_state()) {}
     ~BristleMaker() { random_seed(m_engine_state); }
     BristleMaker(const BristleMaker&) = delete;
     BristleMaker& operator=(const BristleMaker&) = delete;
@@ -40,14 +37,13 @@ public:
         bristle.weight = std::max(0.0f, weight - 0.5f * m_random.Next());
         bristle.volume_factor = m_random.Next() * volume + (1 - volume);
         bristle.size_factor = std::max(0.1f, m_random.Next() * size + (1 - size));
-        bristle.loaded_color = bristle.color = vary_color(m_own_color);
+        bristle.loaded_color = bristle.color = varied_own_color();
         return bristle;
     }
 
 private:
     BrushRandom m_random;
     const int32_t m_engine_state;
-    const uint32_t m_own_color;
 };
 
 // The pattern of points, tiled over a disc. Lengths are in cells of the pattern.
