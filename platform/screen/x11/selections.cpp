@@ -143,7 +143,7 @@ void Clipboard::TakePiece(Atom property)
     incoming.bytes.insert(incoming.bytes.end(), piece.bytes.begin(), piece.bytes.end());
     const bool too_large = incoming.bytes.size() > largest_content;
     if (too_large)
-        incoming.bytes = {};
+        incoming.bytes = std::vector<uint8_t>(); // {} would keep the memory
     if (too_large || piece.bytes.empty())
         Complete(incoming);
 }
