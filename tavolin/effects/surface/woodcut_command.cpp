@@ -13,6 +13,7 @@
 #include "tavolin/effects/preset_popup.h"
 #include "tavolin/effects/surface/woodcut.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/value_descriptors.h"
 
 #include <algorithm>
 #include <cmath>
@@ -28,16 +29,23 @@ constexpr Fixed one = 0x10000;
 
 // --- Scripts: the settings, then the colours. They are the recorded ones, wherever they came from.
 
-constexpr float Woodcut::*recorded_sizes[] = {&Woodcut::black_edge, &Woodcut::erosion_edge, &Woodcut::heaviness,
-                                              &Woodcut::colour_edge};
+struct RecordedSize {
+    const char* keyword;
+    float Woodcut::*value;
+    float most;
+};
+constexpr RecordedSize recorded_sizes[] = {{"black_edge", &Woodcut::black_edge, 100},
+                                           {"erosion_edge", &Woodcut::erosion_edge, 100},
+                                           {"heaviness", &Woodcut::heaviness, 1},
+                                           {"color_edge", &Woodcut::colour_edge, 100}};
 
 void record_woodcut(const Woodcut& woodcut, WoodcutColours source)
 {
     record_with([&](ScriptSession& session) {
         const auto count = int16_t(woodcut.matched.size());
         session_put_header(session, {name.opcode, 0, 34 + 8 * count});
-        for (const auto size : recorded_sizes)
-            session_put_bytes(session, &(woodcut.*size), sizeof(float), ScriptValueType::Longs);
+        for (const RecordedSize& size : recorded_sizes)
+            session_put_bytes(session, &(woodcut.*size.value), sizeof(float), ScriptValueType::Longs);
         for (const int16_t value : {woodcut.erosion_time, count, int16_t(source), int16_t(woodcut.prints_black),
                                     int16_t(woodcut.prints_colours)})
             session_put_short(session, value);
@@ -61,9 +69,9 @@ bool read_colours(ScriptSession& session, size_t count, std::vector<uint32_t>& c
 bool read_woodcut(const ScriptCall& call, Woodcut& woodcut)
 {
     ScriptSession& session = *call.session;
-    for (const auto size : recorded_sizes)
-        if (!session_get_bytes(session, &(woodcut.*size), sizeof(float), ScriptValueType::Longs) ||
-            !std::isfinite(woodcut.*size))
+    for (const RecordedSize& size : recorded_sizes)
+        if (!session_get_bytes(session, &(woodcut.*size.value), sizeof(float), ScriptValueType::Longs) ||
+            !std::isfinite(woodcut.*size.value))
             return false;
     int16_t black = 0, colours = 0;
     for (int16_t* const value :
@@ -76,6 +84,19 @@ bool read_woodcut(const ScriptCall& call, Woodcut& woodcut)
     return count >= 1 && count <= int(most_woodcut_colours) && call.header.length >= 34 + 8 * count &&
            read_colours(session, size_t(count), woodcut.matched) &&
            read_colours(session, size_t(count), woodcut.printed);
+}
+
+void describe_woodcut(ScriptPosition position)
+{
+    for (const RecordedSize& size : recorded_sizes) {
+        script_describe_float_pair(size.keyword, position, 0, size.most);
+        position += 4;
+    }
+    script_describe_short_pair("erosion_time", position, 0, 20);
+    script_describe_short_pair("n_colors", position + 2, 1, most_woodcut_colours);
+    script_describe_short_pair("color_source", position + 4, 0, 2);
+    script_describe_flag("output_black", position + 6);
+    script_describe_flag("output_color", position + 8);
 }
 
 bool parse_colours(ScriptTextCursor& text, const char* line, size_t count, std::vector<uint32_t>& colours)
@@ -161,6 +182,7 @@ bool woodcut_script(const ScriptCall& call)
     case ScriptMode::ParseText:
         return parse(call);
     case ScriptMode::Describe:
+        describe_woodcut(session_tell(*call.session));
         return session_skip_record(*call.session, call.header);
     default:
         break;

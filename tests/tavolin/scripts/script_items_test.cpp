@@ -119,6 +119,23 @@ TEST(ScriptItems, TellNumbersThatLookAlikeApart)
               "liquid_ink_options threshold 0.00000 amount 1.50000\n");
 }
 
+// As many colors as another value says, and an edge that looks like another number.
+TEST(ScriptItems, KnowTheValuesOfAWoodcut)
+{
+    session_init();
+    const std::string sizes = "woodcut black_edge 40.00000 erosion_time 1 erosion_edge  2.00000 heaviness  0.50000 "
+                              "color_source 1 n_colors 1 color_edge  3.00000 output_black ";
+    const std::string colours = " output_color 1\n  match_color red 250 green 0 blue 0\n"
+                                "  fill_color red 255 green 255 blue 0\nend_woodcut\n";
+    ScriptBytes script = all_bytes_of(*script_of(sizes + "1" + colours));
+    toggle_opened(script, 0);
+    const std::vector<ScriptValueDescriptor> items = script_scan_values(script);
+    const auto black = std::ranges::find(items, L"Output Black", &ScriptValueDescriptor::name);
+    ASSERT_NE(black, items.end());
+    set_script_number(script, *black, 0);
+    EXPECT_EQ(text_of(*read_script_bytes(script)), sizes + "0" + colours);
+}
+
 // More lights than the record holds would end the script there.
 TEST(ScriptItems, KeepTheNumbersThatTellHowLongTheRecordIs)
 {
