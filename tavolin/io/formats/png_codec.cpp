@@ -102,6 +102,8 @@ bool PngReader::ReadHeader()
         m_height = int(png_get_image_height(m_png, m_info));
         if (std::max(m_width, m_height) > max_picture_side)
             return; // before the library makes room for rows
+        png_unknown_chunkp frames = nullptr;
+        m_holds_more = png_get_bit_depth(m_png, m_info) == 16 || png_get_unknown_chunks(m_png, m_info, &frames) > 0;
         ChooseSamples();
         png_read_update_info(m_png, m_info);
     });
@@ -148,12 +150,6 @@ void PngReader::ReadPalette()
         m_palette[size_t(i)] = i < alpha_count
                                    ? on_white(colours[i], alphas[i])
                                    : uint32_t(colours[i].red << 16 | colours[i].green << 8 | colours[i].blue);
-}
-
-bool PngReader::holds_more() const
-{
-    png_unknown_chunkp frames = nullptr;
-    return png_get_bit_depth(m_png, m_info) == 16 || png_get_unknown_chunks(m_png, m_info, &frames) > 0;
 }
 
 float PngReader::resolution() const

@@ -25,7 +25,7 @@ public:
     int width() const { return m_width; }
     int height() const { return m_height; }
     bool has_transparency() const { return m_transparency; } // more than that of single colours of a palette
-    bool holds_more() const;                                 // than is read: finer colours, or further frames
+    bool holds_more() const { return m_holds_more; }         // than is read: finer colours, or further frames
     float resolution() const;                                // pixels per inch; 0: the file has none
     std::vector<uint8_t> profile() const;
 
@@ -53,6 +53,7 @@ private:
     int m_width = 0;
     int m_height = 0;
     bool m_transparency = false;
+    bool m_holds_more = false;
     Samples m_samples = Samples::colour;
     std::vector<uint32_t> m_palette;
     std::vector<uint8_t> m_row;

@@ -5,6 +5,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/formats/tiff_strips.h"
+#include "tavolin/io/save_format.h"
 #include "tests/tavolin/io/picture_files.h"
 
 #include <png.h>
@@ -105,6 +106,7 @@ TEST_F(PictureFiles, ReadEveryKindOfPng)
         ASSERT_TRUE(read);
         const bool has_layer = !list_is_empty(&read->members);
         EXPECT_EQ(has_layer, kind.transparent >= 0);
+        EXPECT_EQ(save_format_of(*read).file_holds_more, kind.bits == 16);
         const picture& target = has_layer ? static_cast<picture&>(static_cast<layer&>(*read->members.next)) : *read;
         for (int v = 0; v < 9; v++)
             for (int h = 0; h < 4; h++)
