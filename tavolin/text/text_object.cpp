@@ -110,6 +110,20 @@ void LetterStyle::Justify(int32_t how)
 {
     justification = how;
     centering = float(justification_of(how)) / 2;
+bool ends_line(wchar_t code)
+{
+    return (code >= L'\n' && code <= L'\r') || code == 0x85 || code == 0x2028 || code == 0x2029;
+}
+
+// They tell others where lines may end, which way letters run, and how those look.
+bool is_never_seen(wchar_t code)
+{
+    constexpr std::pair<wchar_t, wchar_t> ranges[] = {{0xAD, 0xAD},     {0x200B, 0x200B}, {0x200E, 0x200F},
+                                                      {0x202A, 0x202E}, {0x2060, 0x206F}, {0xFE00, 0xFE0F},
+                                                      {0xFEFF, 0xFEFF}};
+    return std::ranges::any_of(ranges, [=](const auto& range) { return code >= range.first && code <= range.second; });
+}
+
 }
 
 float LetterStyle::LetterSize() const
@@ -223,11 +237,11 @@ std::wstring letters_of(std::wstring_view text)
         const wchar_t code = text[i];
         if (code == L'\n' && i > 0 && text[i - 1] == L'\r')
             continue;
-        if (code == L'\n' || code == L'\r')
+        if (ends_line(code))
             letters += line_break;
         else if (code == L'\t')
             letters += L' ';
-        else if (code >= L' ' && code != 0x7F)
+        else if (code >= L' ' && code != 0x7F && !is_never_seen(code))
             letters += code;
     }
     return letters;

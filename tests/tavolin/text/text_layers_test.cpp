@@ -119,6 +119,13 @@ TEST_F(TextLayers, ReplaceWhatIsSelected)
 
 TEST_F(TextLayers, TakeNoMoreLettersThanScriptsCount)
 {
+TEST_F(TextLayers, LeaveOutWhatOfficeProgramsPutBetweenLetters)
+{
+    paste_text_string(*layer, L"\xFEFFSoft\x00ADhy\x200Bphen\x000Bone\x2028two\r\n\x0085three\x200D");
+    EXPECT_EQ(Text().placement.Text(), L"Softhyphen\rone\rtwo\r\rthree\x200D");
+    EXPECT_FALSE(Text().placement.TellMissingLetter());
+}
+
     Type(L"ab");
     select_in_text(*layer, 1, 1);
     paste_text_string(*layer, std::wstring(40000, L' '));
