@@ -162,6 +162,24 @@ size_t CTextPlacement::NearestInLine(const Selection& line, double x) const
             nearest = i;
     return nearest;
 }
+size_t CTextPlacement::WordBefore(size_t index) const
+{
+    while (index > 0 && divides_words(m_letters[index - 1].code))
+        --index;
+    while (index > 0 && !divides_words(m_letters[index - 1].code))
+        --index;
+    return index;
+}
+
+size_t CTextPlacement::WordAfter(size_t index) const
+{
+    while (index < Count() && !divides_words(m_letters[index].code))
+        ++index;
+    while (index < Count() && divides_words(m_letters[index].code))
+        ++index;
+    return index;
+}
+
 
 TextRect CTextPlacement::Cell(size_t index) const
 {

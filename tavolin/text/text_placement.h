@@ -76,6 +76,8 @@ public:
     TextRect CellBounds() const;  // of all lines, also an empty last one
 
 private:
+    size_t WordBefore(size_t index) const; // where it begins
+    size_t WordAfter(size_t index) const;
     void Layout();
     void Justify();
     double AdvanceWithTracking(const PlacedLetter& letter) const;

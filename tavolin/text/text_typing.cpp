@@ -29,35 +29,43 @@ text_cruiser* changed_layer(canvas* document)
     return layer && !refuse_locked_layer(layer) ? layer : nullptr;
 }
 
-// Commands pressed while letters are drawn stay commands, and Alt with a letter opens a menu.
-bool is_typed(const EventRecord& event)
-{
-    const uint32_t character = event.message & 0xFF;
-    return !(event.modifiers & (cmdKey | controlKey | optionKey)) && character != kFunctionKeyCharacter &&
-           character != kEnterCharacter && character != kEscapeCharacter;
-}
-
 bool moves_caret(uint32_t character)
 {
     return character == kHomeCharacter || character == kEndCharacter ||
            (character >= kLeftArrowCharacter && character <= kDownArrowCharacter);
 }
 
-size_t caret_after(const CTextPlacement& placement, size_t caret, CaretKey key)
+// With Ctrl.
+bool goes_by_words(uint32_t character)
 {
+    return character == kBackspaceCharacter || character == kDeleteCharacter ||
+           (moves_caret(character) && character != kUpArrowCharacter && character != kDownArrowCharacter);
+}
+
+// Commands pressed while letters are drawn stay commands, and Alt with a letter opens a menu.
+bool is_typed(const EventRecord& event)
+{
+    const uint32_t character = event.message & 0xFF;
+    return !(event.modifiers & (controlKey | optionKey)) && (!(event.modifiers & cmdKey) || goes_by_words(character)) &&
+           character != kFunctionKeyCharacter && character != kEnterCharacter && character != kEscapeCharacter;
+}
+
+size_t caret_after(const CTextPlacement& placement, size_t caret, CaretKey key, CaretStep step)
+{
+    const bool by_word = step == CaretStep::Word;
     const CTextPlacement::Selection line = placement.LineAround(caret);
     const auto nearest_in_line_of = [&](size_t index) {
         return placement.NearestInLine(placement.LineAround(index), placement.PlaceOf(caret).x);
     };
     switch (key) {
     case CaretKey::Home:
-        return line.start;
+        return by_word ? 0 : line.start;
     case CaretKey::End:
-        return line.end;
+        return by_word ? placement.Count() : line.end;
     case CaretKey::Left:
-        return caret - (caret > 0);
+        return by_word ? placement.WordBefore(caret) : caret - (caret > 0);
     case CaretKey::Right:
-        return caret + (caret < placement.Count());
+        return by_word ? placement.WordAfter(caret) : caret + (caret < placement.Count());
     case CaretKey::Up:
         return line.start > 0 ? nearest_in_line_of(line.start - 1) : caret;
     case CaretKey::Down:
@@ -69,7 +77,10 @@ size_t caret_after(const CTextPlacement& placement, size_t caret, CaretKey key)
 void apply_key(canvas* document, const EventRecord& event)
 {
     const uint32_t key = event.message & 0xFF;
-    if (key == kEnterCharacter || key == kReturnCharacter)
+    const CaretStep step = event.modifiers & cmdKey ? CaretStep::Word : CaretStep::Letter;
+    if (step == CaretStep::Word && !moves_caret(key))
+        text_layer_delete_word(document, key == kBackspaceCharacter ? CaretKey::Left : CaretKey::Right);
+    else if (key == kEnterCharacter || key == kReturnCharacter)
         text_layer_line_break(document);
     else if (key == kBackspaceCharacter)
         text_layer_delete(document);
@@ -78,9 +89,9 @@ void apply_key(canvas* document, const EventRecord& event)
     else if (!moves_caret(key))
         text_layer_insert(document, wchar_t(event.message >> 16));
     else if (event.modifiers & shiftKey)
-        text_layer_extend_selection(document, CaretKey(key));
+        text_layer_extend_selection(document, CaretKey(key), step);
     else
-        text_layer_move_caret(document, CaretKey(key));
+        text_layer_move_caret(document, CaretKey(key), step);
 }
 
 } // namespace
@@ -132,7 +143,22 @@ void text_layer_delete_forward(canvas* document)
         delete_text_forward(*layer);
 }
 
-void text_layer_move_caret(canvas* document, CaretKey key)
+void text_layer_delete_word(canvas* document, CaretKey towards)
+{
+    text_cruiser* const layer = changed_layer(document);
+    if (!layer)
+        return;
+    CTextPlacement& placement = layer->text->placement;
+    const CTextPlacement::Selection selection = placement.Selected();
+    const size_t end = caret_after(placement, selection.start, towards, CaretStep::Word);
+    if (selection.IsCaret() && end == selection.start)
+        return;
+    if (selection.IsCaret())
+        placement.Select(std::min(selection.start, end), std::max(selection.start, end));
+    delete_text_backward(*layer);
+}
+
+void text_layer_move_caret(canvas* document, CaretKey key, CaretStep step)
 {
     text_cruiser* const layer = edited_layer(document);
     if (!layer)
@@ -141,13 +167,13 @@ void text_layer_move_caret(canvas* document, CaretKey key)
     const CTextPlacement::Selection selection = placement.Selected();
     const bool back = key == CaretKey::Left || key == CaretKey::Up || key == CaretKey::Home;
     size_t caret = back ? selection.First() : selection.Last();
-    if (selection.IsCaret() || (key != CaretKey::Left && key != CaretKey::Right))
-        caret = caret_after(placement, caret, key);
+    if (selection.IsCaret() || step == CaretStep::Word || (key != CaretKey::Left && key != CaretKey::Right))
+        caret = caret_after(placement, caret, key, step);
     select_in_text(*layer, caret, caret);
 }
 
 // The end that moves is the one away from where the selection began.
-void text_layer_extend_selection(canvas* document, CaretKey key)
+void text_layer_extend_selection(canvas* document, CaretKey key, CaretStep step)
 {
     text_cruiser* const layer = edited_layer(document);
     if (!layer)
@@ -155,7 +181,7 @@ void text_layer_extend_selection(canvas* document, CaretKey key)
     const CTextPlacement& placement = layer->text->placement;
     const size_t start = placement.Selected().First(), end = placement.Selected().Last();
     const size_t anchor = layer->text->selection_anchor == end ? end : start;
-    extend_selection_in_text(*layer, anchor, caret_after(placement, anchor == start ? end : start, key));
+    extend_selection_in_text(*layer, anchor, caret_after(placement, anchor == start ? end : start, key, step));
 }
 
 bool text_key_down(const EventRecord& event)

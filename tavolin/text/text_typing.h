@@ -24,5 +24,7 @@ void text_layer_delete(canvas* document);         // what is selected, or the le
 void text_layer_delete_forward(canvas* document); // or the one behind it
 
 enum class CaretKey : uint8_t { Home = 1, End = 4, Left = 28, Right = 29, Up = 30, Down = 31 };
-void text_layer_move_caret(canvas* document, CaretKey key);
-void text_layer_extend_selection(canvas* document, CaretKey key);
+enum class CaretStep { Letter, Word }; // by words, Home and End go to the ends of the text
+void text_layer_move_caret(canvas* document, CaretKey key, CaretStep step = CaretStep::Letter);
+void text_layer_extend_selection(canvas* document, CaretKey key, CaretStep step = CaretStep::Letter);
+void text_layer_delete_word(canvas* document, CaretKey towards); // Left or Right; or what is selected

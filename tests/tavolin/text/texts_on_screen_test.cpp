@@ -104,6 +104,37 @@ TEST_F(TextsOnScreen, LettersThatOpenMenusAreNotTyped)
     EXPECT_EQ(layer->text->placement.Text(), L"f");
 }
 
+TEST_F(TextsOnScreen, KeysGoByWordsWithCtrl)
+{
+    new_tool(ToolKind::Text);
+    text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
+    paste_text_string(*layer, L"one two\rthree four");
+    const CTextPlacement& placement = layer->text->placement;
+    const auto press = [](uint32_t key, int further = 0) {
+        EventRecord event = {};
+        event.what = keyDown;
+        event.message = key;
+        event.modifiers = uint16_t(cmdKey | further);
+        return text_key_down(event);
+    };
+    using Selection = CTextPlacement::Selection;
+    EXPECT_TRUE(press(kLeftArrowCharacter));
+    EXPECT_EQ(placement.Selected(), (Selection{14, 14}));
+    press(kHomeCharacter);
+    press(kRightArrowCharacter);
+    EXPECT_EQ(placement.Selected(), (Selection{4, 4}));
+    press(kRightArrowCharacter, shiftKey);
+    EXPECT_EQ(placement.Selected(), (Selection{4, 8}));
+    press(kBackspaceCharacter);
+    press(kDeleteCharacter);
+    EXPECT_EQ(placement.Text(), L"one four");
+    press(kBackspaceCharacter);
+    EXPECT_EQ(placement.Text(), L"four");
+    press(kEndCharacter);
+    EXPECT_EQ(placement.Selected(), (Selection{4, 4}));
+    EXPECT_FALSE(press('c' << 16 | 'c')) << "a command";
+}
+
 TEST_F(TextsOnScreen, NoMessageComesBetweenTwoKeys)
 {
     new_tool(ToolKind::Text);
