@@ -1,6 +1,7 @@
 #include "tavolin/text/font_selector.h"
 
 #include "nxcore/fonts/font.h"
+#include "nxcore/strings/letter_case.h"
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
@@ -39,7 +40,8 @@ public:
     explicit CFontSelector(const std::optional<Point>& place)
         : CDialogHandler({.dialog = selector_dialog, .place = place ? &*place : nullptr}),
           m_families(font_families()),
-          m_font_before(text_tool_style().font ? text_tool_style().font : current_font_entry())
+          m_font_before(text_tool_style().font ? text_tool_style().font : current_font_entry()),
+          m_chosen(m_font_before)
     {
         if (!IsOpen() || m_families.empty())
             return;
@@ -67,11 +69,7 @@ public:
         DisposeMenu(m_styles);
     }
 
-    TNxFont* ChosenFont() const
-    {
-        const std::vector<TNxFont*>& family = m_families[m_family];
-        return family[std::min(size_t(m_style - 1), family.size() - 1)];
-    }
+    TNxFont* ChosenFont() const { return m_chosen; }
     Point Place() const
     {
         Point corner = {0, 0};
@@ -95,14 +93,18 @@ protected:
         }
         return Request::GoOn;
     }
-    bool FilterKey(uint8_t character, const EventRecord&) override
+    bool FilterKey(uint8_t character, const EventRecord& event) override
     {
-        const bool taken = LKey(character, m_list);
+        const bool taken = LKey(character, m_list) || TakeLetter(event);
         if (taken)
             TakeRow();
         return taken;
     }
-    void Cancel() override { SetFont(m_font_before); }
+    void Cancel() override
+    {
+        ShowFont(m_font_before);
+        take_back_text_change();
+    }
 
 private:
     void MakeList()
@@ -117,6 +119,40 @@ private:
         LSetSelect(true, {int16_t(m_family), 0}, m_list);
         LSetDrawingMode(true, m_list);
         LAutoScroll(m_list);
+    }
+
+    // The one that is called so, or else the first whose name begins so.
+    std::optional<size_t> FamilyWith(const std::wstring& beginning) const
+    {
+        std::optional<size_t> found;
+        for (size_t family = 0; family < m_families.size(); ++family) {
+            const std::wstring name = lower_case(m_families[family].front()->faceName.GetWide());
+            if (name == beginning)
+                return family;
+            if (!found && name.starts_with(beginning))
+                found = family;
+        }
+        return found;
+    }
+
+    // Letters without a pause between them are one name.
+    bool TakeLetter(const EventRecord& event)
+    {
+        constexpr uint32_t pause = 60; // ticks
+        if (event.when - m_typed_at > pause)
+            m_typed.clear();
+        const auto letter = wchar_t(event.message >> 16);
+        if (event.modifiers & (cmdKey | optionKey | controlKey) || letter < L' ' || letter == kDeleteCharacter ||
+            (letter == L' ' && m_typed.empty()))
+            return false;
+        m_typed_at = event.when;
+        m_typed += lower_case({&letter, 1});
+        if (const std::optional<size_t> family = FamilyWith(m_typed)) {
+            LSetSelect(false, {int16_t(m_family), 0}, m_list);
+            LSetSelect(true, {int16_t(*family), 0}, m_list);
+            LAutoScroll(m_list);
+        }
+        return true;
     }
 
     void FillStyles()
@@ -135,25 +171,38 @@ private:
         if (!LGetSelect(true, &cell, m_list) || size_t(cell.v) == m_family)
             return;
         m_family = size_t(cell.v);
-        m_style = 1;
+        const auto distance = [](const TNxFont* font) {
+            const int32_t weight = nx_font_weight_from_style(font->style, font->weight);
+            return std::abs(weight - 400) + (font->style & kNxFontItalic ? 1000 : 0);
+        };
+        const std::vector<TNxFont*>& family = m_families[m_family];
+        m_style = int16_t(std::ranges::min_element(family, {}, distance) - family.begin() + 1);
         FillStyles();
         m_style_choice->Refresh();
         Apply();
     }
 
-    void Apply() { SetFont(ChosenFont()); }
-    static void SetFont(TNxFont* font)
+    void Apply()
     {
-        change_text_style([=](LetterStyle& style) { style.font = font; });
+        const std::vector<TNxFont*>& family = m_families[m_family];
+        m_chosen = family[std::min(size_t(m_style - 1), family.size() - 1)];
+        ShowFont(m_chosen);
+    }
+    static void ShowFont(TNxFont* font)
+    {
+        change_text_style([=](LetterStyle& style) { style.font = font; }, ChangeStage::Live);
     }
 
     const std::vector<std::vector<TNxFont*>> m_families;
     TNxFont* const m_font_before;
+    TNxFont* m_chosen;
     size_t m_family = 0;
     int16_t m_style = 1;
     const MenuHandle m_styles = NewMenuUnicode(selector_dialog, L"Style");
     std::unique_ptr<PopupControl> m_style_choice;
     ListHandle m_list = nullptr;
+    std::wstring m_typed; // in small letters
+    uint32_t m_typed_at = 0;
 };
 
 } // namespace
@@ -167,6 +216,7 @@ void choose_font_in_dialog()
     if (!selector.IsOpen() || !selector.RunModal())
         return;
     last_place = selector.Place();
+    finish_text_change();
     select_font_in_menu(selector.ChosenFont());
     show_text_controls();
 }

@@ -15,6 +15,7 @@
 #include "tavolin/text/text_scripts.h"
 #include "tavolin/text/text_undo.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
@@ -30,6 +31,7 @@ struct TextTool {
     bool shows_layer = false; // its style; else that of the next new text
     TextPart part = TextPart::Fill;
     const text_cruiser* changing = nullptr; // has its undo step already
+    UndoMarker before_change = 0;
 };
 
 TextTool& tool()
@@ -58,6 +60,7 @@ void change_layer_style(text_cruiser& layer, const LetterStyle& wanted, ChangeSt
         return;
     DocumentChange change(*layer.text->document);
     if (tool().changing != &layer) {
+        tool().before_change = undo_marker(*layer.text->document);
         prepare_undo_layers(int16_t(TextOpcode::Parameters), layer.text->document);
         undo_entry_save_text_style(layer);
     }
@@ -70,7 +73,7 @@ void change_layer_style(text_cruiser& layer, const LetterStyle& wanted, ChangeSt
     change.Finish();
     if (stage == ChangeStage::Final)
         record_text_parameter_change(layer);
-    if (layer.text->placement.TellMissingLetter())
+    if (stage == ChangeStage::Final && layer.text->placement.TellMissingLetter())
         show_alert_message(missing_letters_message);
 }
 
@@ -281,6 +284,16 @@ void finish_text_change()
     const text_cruiser* const layer = current_text_layer(current_document());
     if (layer && tool().changing == layer)
         change_text_style([](LetterStyle&) {}, ChangeStage::Final);
+}
+
+void take_back_text_change()
+{
+    const text_cruiser* const layer = current_text_layer(current_document());
+    if (!layer || tool().changing != layer)
+        return;
+    tool().changing = nullptr;
+    undo_rollback_to(*layer->text->document, tool().before_change);
+    show_text_controls();
 }
 
 void apply_shadow_color_to_text(uint32_t colour)

@@ -31,7 +31,8 @@ void show_text_controls(); // after the current text changed by itself
 // The letters' colour follows the painter's.
 void apply_color_to_text(bool live);
 void apply_shadow_color_to_text(uint32_t colour);
-void finish_text_change(); // that was shown live
+void finish_text_change();    // that was shown live
+void take_back_text_change(); // or does away with its undo step
 
 // When a document gets another size or resolution. The caller has opened the undo step.
 void scale_text_layer(text_cruiser& layer, double factor);

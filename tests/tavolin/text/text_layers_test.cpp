@@ -1,5 +1,6 @@
 #include "tavolin/text/text_layers.h"
 
+#include "tests/tavolin/dialogs/dialog_fixture.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "nxcore/fonts/font.h"
@@ -11,6 +12,7 @@
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
+#include "tavolin/text/font_selector.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_object.h"
@@ -117,8 +119,6 @@ TEST_F(TextLayers, ReplaceWhatIsSelected)
     EXPECT_EQ(Text().placement.Text(), L"one two three");
 }
 
-TEST_F(TextLayers, TakeNoMoreLettersThanScriptsCount)
-{
 TEST_F(TextLayers, LeaveOutWhatOfficeProgramsPutBetweenLetters)
 {
     paste_text_string(*layer, L"\xFEFFSoft\x00ADhy\x200Bphen\x000Bone\x2028two\r\n\x0085three\x200D");
@@ -126,6 +126,8 @@ TEST_F(TextLayers, LeaveOutWhatOfficeProgramsPutBetweenLetters)
     EXPECT_FALSE(Text().placement.TellMissingLetter());
 }
 
+TEST_F(TextLayers, TakeNoMoreLettersThanScriptsCount)
+{
     Type(L"ab");
     select_in_text(*layer, 1, 1);
     paste_text_string(*layer, std::wstring(40000, L' '));
@@ -256,6 +258,27 @@ TEST_F(TextLayers, KeepFontsThatAreNotInstalled)
     EXPECT_EQ(find_text_font(L"Garamond Égyptienne"), Text().style.font) << "the font menu offers it";
     DisposeHandle(from_home);
     DisposeHandle(saved_here);
+}
+
+struct OtherFonts : TextLayers, ShippedDialogs {
+};
+
+TEST_F(OtherFonts, AreFoundByNameAndChosenInOneStep)
+{
+    Type(L"a");
+    const TNxFont* const before = Text().style.font;
+    const auto choose = [&](int last_key) {
+        screen.TypeText(L"dejavu serif");
+        screen.TypeKey(last_key);
+        choose_font_in_dialog();
+        return Text().style.font;
+    };
+    EXPECT_EQ(choose(VK_RETURN)->fullName, TNxStringUTF8(L"DejaVu Serif")) << "upright, and not bold";
+    undo_last(false);
+    EXPECT_EQ(Text().style.font, before);
+    EXPECT_EQ(choose(VK_ESCAPE), before);
+    undo_last(false);
+    EXPECT_TRUE(text_is_empty(Text())) << "Cancel leaves no step";
 }
 
 TEST_F(TextLayers, RefuseDamagedRecords)
