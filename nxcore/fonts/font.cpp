@@ -46,6 +46,14 @@ void trace_contour(const OutlineContour& contour, const TNxOutlineCallbacks& tra
     trace.close(user);
 }
 
+void trace(const GlyphOutline& outline, const TNxOutlineCallbacks& callbacks, TNxCharacterMetrics& metrics, void* user)
+{
+    for (const OutlineContour& contour : outline.contours)
+        trace_contour(contour, callbacks, user);
+    metrics.horizontalAdvance = outline.advance;
+    metrics.verticalAdvance = 0;
+}
+
 // A family may have several faces of one weight, such as a condensed one: the full name tells which is meant.
 FontFace installed_face(const std::wstring& fullName, const std::wstring& family, int32_t weight, bool italic)
 {
@@ -122,10 +130,7 @@ int32_t TNxFont::BuildOutline(wchar_t character, TNxCharacterMetrics& metrics, v
         return kNxNoOutlineFont;
     GlyphOutline outline;
     glyph_outline(Face(), char32_t(character), size, &outline);
-    for (const OutlineContour& contour : outline.contours)
-        trace_contour(contour, m_callbacks, user);
-    metrics.horizontalAdvance = outline.advance;
-    metrics.verticalAdvance = 0;
+    trace(outline, m_callbacks, metrics, user);
     return kNxGood;
 }
 
@@ -136,6 +141,21 @@ int32_t TNxFont::BuildOutlineWith(const TNxOutlineCallbacks& callbacks, wchar_t 
     const int32_t result = BuildOutline(character, metrics, user);
     SetCallBacks({});
     return result;
+}
+
+std::vector<LaidGlyph> TNxFont::LayLine(std::u32string_view line) const
+{
+    return kind == kNxOutlineFontKind && type == kNxFontTypeSystem ? lay_line(Face(), line, size)
+                                                                   : std::vector<LaidGlyph>();
+}
+
+bool TNxFont::BuildGlyphWith(const TNxOutlineCallbacks& callbacks, uint32_t number, TNxCharacterMetrics& metrics,
+                             void* user) const
+{
+    GlyphOutline outline;
+    const bool is_whole = numbered_glyph_outline(Face(), number, size, &outline);
+    trace(outline, callbacks, metrics, user);
+    return is_whole;
 }
 
 float TNxFont::FindKerning(wchar_t first, wchar_t second)

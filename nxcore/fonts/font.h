@@ -6,9 +6,12 @@
 
 #include <cstdint>
 #include <memory>
+#include <string_view>
+#include <vector>
 
 class TNxKerning;
 struct FontFace;
+struct LaidGlyph;
 
 // In the font's size unit; y grows upward.
 struct TOutlinePoint {
@@ -73,6 +76,12 @@ public:
     int32_t BuildOutlineWith(const TNxOutlineCallbacks& callbacks, wchar_t character, TNxCharacterMetrics& metrics,
                              void* user);
     void SetCallBacks(const TNxOutlineCallbacks& callbacks) { m_callbacks = callbacks; }
+
+    // The glyphs of a line of text from left to right, in the size unit; none for other fonts. They are traced by their
+    // number; false: the font cannot.
+    std::vector<LaidGlyph> LayLine(std::u32string_view line) const;
+    bool BuildGlyphWith(const TNxOutlineCallbacks& callbacks, uint32_t number, TNxCharacterMetrics& metrics,
+                        void* user) const;
 
     // How much closer or wider two characters stand, in the size unit.
     float FindKerning(wchar_t first, wchar_t second);

@@ -3,8 +3,10 @@
 #include "platform/toolbox/text.h"
 
 #include <fontconfig/fontconfig.h>
+#include <fribidi.h>
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_ADVANCES_H
 #include FT_OUTLINE_H
 #include <harfbuzz/hb-ft.h>
 
@@ -14,6 +16,8 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <new>
+#include <numeric>
 #include <tuple>
 
 namespace
@@ -155,6 +159,119 @@ struct OutlineReader {
     }
 };
 
+bool outline_of(FT_Face face, FT_UInt glyph, float size, GlyphOutline& outline)
+{
+    if (glyph == 0 || FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE) != 0 ||
+        face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
+        return false;
+    const float scale = size / float(std::max<int>(face->units_per_EM, 1));
+    outline.advance = float(face->glyph->metrics.horiAdvance) * scale;
+    OutlineReader reader{outline, scale};
+    const FT_Outline_Funcs steps{
+        OutlineReader::Move, OutlineReader::Line, OutlineReader::Quadratic, OutlineReader::Cubic, 0, 0};
+    return FT_Outline_Decompose(&face->glyph->outline, &steps, &reader) == 0;
+}
+
+// --- What shaping asks of a face, in font units. By itself it reads no Type 1 fonts.
+
+hb_bool_t glyph_of(hb_font_t*, void* face, hb_codepoint_t letter, hb_codepoint_t* glyph, void*)
+{
+    *glyph = FT_Get_Char_Index(static_cast<FT_Face>(face), letter);
+    return *glyph != 0;
+}
+
+hb_position_t advance_of(hb_font_t*, void* face, hb_codepoint_t glyph, void*)
+{
+    FT_Fixed advance = 0;
+    FT_Get_Advance(static_cast<FT_Face>(face), glyph, FT_LOAD_NO_SCALE, &advance);
+    return hb_position_t(advance);
+}
+
+// Where the font doesn't tell the places of marks, they follow from these.
+hb_bool_t extents_of(hb_font_t*, void* data, hb_codepoint_t glyph, hb_glyph_extents_t* extents, void*)
+{
+    const auto face = static_cast<FT_Face>(data);
+    if (FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE) != 0)
+        return false;
+    const FT_Glyph_Metrics& metrics = face->glyph->metrics;
+    *extents = {hb_position_t(metrics.horiBearingX), hb_position_t(metrics.horiBearingY), hb_position_t(metrics.width),
+                -hb_position_t(metrics.height)};
+    return true;
+}
+
+hb_font_funcs_t* shape_functions()
+{
+    static hb_font_funcs_t* const functions = [] {
+        hb_font_funcs_t* const made = hb_font_funcs_create();
+        hb_font_funcs_set_nominal_glyph_func(made, glyph_of, nullptr, nullptr);
+        hb_font_funcs_set_glyph_h_advance_func(made, advance_of, nullptr, nullptr);
+        hb_font_funcs_set_glyph_extents_func(made, extents_of, nullptr, nullptr);
+        return made;
+    }();
+    return functions;
+}
+
+// Faces stay open, and so do these. Only while nobody else uses the face.
+hb_font_t* shapes_of(FT_Face face)
+{
+    static std::map<FT_Face, hb_font_t*> known;
+    hb_font_t*& shapes = known[face];
+    if (!shapes) {
+        hb_face_t* const tables = hb_ft_face_create_referenced(face);
+        shapes = hb_font_create(tables);
+        hb_face_destroy(tables);
+        if (const FT_Long style = face->face_index >> 16; style > 0) // of a variable font
+            hb_font_set_var_named_instance(shapes, unsigned(style - 1));
+        hb_font_set_funcs(shapes, shape_functions(), face, nullptr);
+    }
+    return shapes;
+}
+
+// Letters stay apart, so that each can be chosen, coloured and moved.
+constexpr hb_feature_t separate_letters[] = {{HB_TAG('l', 'i', 'g', 'a'), 0, 0, unsigned(-1)},
+                                             {HB_TAG('c', 'l', 'i', 'g'), 0, 0, unsigned(-1)}};
+
+// The writing of each letter. Signs that all writings share belong to the letters before them, or else behind them.
+std::vector<hb_script_t> scripts_of(std::u32string_view line)
+{
+    std::vector<hb_script_t> scripts(line.size());
+    const auto is_shared = [](hb_script_t script) {
+        return script == HB_SCRIPT_COMMON || script == HB_SCRIPT_INHERITED || script == HB_SCRIPT_UNKNOWN;
+    };
+    std::ranges::transform(line, scripts.begin(),
+                           [](char32_t letter) { return hb_unicode_script(hb_unicode_funcs_get_default(), letter); });
+    const auto first = std::ranges::find_if_not(scripts, is_shared);
+    hb_script_t script = first != scripts.end() ? *first : HB_SCRIPT_COMMON;
+    for (hb_script_t& each : scripts)
+        each = script = is_shared(each) ? script : each;
+    return scripts;
+}
+
+// Which way each letter runs, and the letters as they stand from left to right.
+struct LineOrder {
+    std::vector<FriBidiCharType> types;
+    std::vector<FriBidiLevel> levels; // odd: leftwards
+    std::vector<FriBidiStrIndex> order;
+    std::vector<uint32_t> carriers; // the letter that a mark stands on; for others themselves
+
+    explicit LineOrder(std::u32string_view line) : types(line.size()), levels(line.size()), order(line.size())
+    {
+        const auto* const text = reinterpret_cast<const FriBidiChar*>(line.data());
+        const auto length = FriBidiStrIndex(line.size());
+        std::vector<FriBidiBracketType> brackets(line.size());
+        FriBidiParType direction = FRIBIDI_PAR_ON;
+        std::iota(order.begin(), order.end(), 0);
+        fribidi_get_bidi_types(text, length, types.data());
+        fribidi_get_bracket_types(text, length, types.data(), brackets.data());
+        if (!fribidi_get_par_embedding_levels_ex(types.data(), brackets.data(), length, &direction, levels.data()) ||
+            !fribidi_reorder_line(0, types.data(), length, 0, direction, levels.data(), nullptr, order.data()))
+            throw std::bad_alloc();
+        for (uint32_t i = 0; i < line.size(); ++i)
+            carriers.push_back(types[i] == FRIBIDI_TYPE_NSM && i > 0 ? carriers[i - 1] : i);
+    }
+    bool RunsLeft(FriBidiStrIndex letter) const { return levels[size_t(letter)] & 1; }
+};
+
 struct KernCharacter {
     char32_t character;
     FT_UInt glyph;
@@ -186,23 +303,18 @@ void read_kern_table(FT_Face face, float scale, std::vector<KernPair>& pairs)
 // Fonts without a kerning table say it in their layout rules, which only shaping reads.
 void shape_pairs(FT_Face face, float scale, std::vector<KernPair>& pairs)
 {
-    const std::unique_ptr<hb_face_t, decltype(&hb_face_destroy)> shapes(hb_ft_face_create_referenced(face),
-                                                                        hb_face_destroy);
-    const std::unique_ptr<hb_font_t, decltype(&hb_font_destroy)> font(hb_font_create(shapes.get()), hb_font_destroy);
+    hb_font_t* const font = shapes_of(face);
     const std::unique_ptr<hb_buffer_t, decltype(&hb_buffer_destroy)> buffer(hb_buffer_create(), hb_buffer_destroy);
-    const hb_feature_t only_kerning[] = {{HB_TAG('l', 'i', 'g', 'a'), 0, 0, unsigned(-1)},
-                                         {HB_TAG('c', 'l', 'i', 'g'), 0, 0, unsigned(-1)}};
     for (const KernCharacter& first : kern_characters(face, 0xFF))
         for (const KernCharacter& second : kern_characters(face, 0xFF)) {
             const uint32_t text[] = {first.character, second.character};
             hb_buffer_clear_contents(buffer.get());
             hb_buffer_add_utf32(buffer.get(), text, 2, 0, 2);
             hb_buffer_guess_segment_properties(buffer.get());
-            hb_shape(font.get(), buffer.get(), only_kerning, 2);
+            hb_shape(font, buffer.get(), separate_letters, std::size(separate_letters));
             unsigned count = 0;
             const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer.get(), &count);
-            const int amount =
-                count == 2 ? places[0].x_advance - hb_font_get_glyph_h_advance(font.get(), first.glyph) : 0;
+            const int amount = count == 2 ? places[0].x_advance - hb_font_get_glyph_h_advance(font, first.glyph) : 0;
             if (amount != 0)
                 pairs.push_back({first.character, second.character, float(amount) * scale});
         }
@@ -291,18 +403,55 @@ FontMetrics font_metrics(const FontFace& font, float size)
 bool glyph_outline(const FontFace& font, char32_t character, float size, GlyphOutline* outline)
 {
     *outline = {};
-    return open_faces().With(font, [&](FT_Face face) {
-        const FT_UInt glyph = FT_Get_Char_Index(face, character);
-        if (glyph == 0 || FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE) != 0 ||
-            face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
-            return false;
+    return open_faces().With(
+        font, [&](FT_Face face) { return outline_of(face, FT_Get_Char_Index(face, character), size, *outline); });
+}
+
+bool numbered_glyph_outline(const FontFace& font, uint32_t number, float size, GlyphOutline* outline)
+{
+    *outline = {};
+    return open_faces().With(font, [&](FT_Face face) { return outline_of(face, number, size, *outline); });
+}
+
+std::vector<LaidGlyph> lay_line(const FontFace& font, std::u32string_view line, float size)
+{
+    std::vector<LaidGlyph> laid;
+    const LineOrder letters(line);
+    const std::vector<hb_script_t> scripts = scripts_of(line);
+    const auto belong_together = [&](FriBidiStrIndex left, FriBidiStrIndex right) {
+        return letters.levels[size_t(left)] == letters.levels[size_t(right)] &&
+               scripts[size_t(left)] == scripts[size_t(right)] && right == left + (letters.RunsLeft(left) ? -1 : 1);
+    };
+    open_faces().With(font, [&](FT_Face face) {
         const float scale = size / float(std::max<int>(face->units_per_EM, 1));
-        outline->advance = float(face->glyph->metrics.horiAdvance) * scale;
-        OutlineReader reader{*outline, scale};
-        const FT_Outline_Funcs steps{
-            OutlineReader::Move, OutlineReader::Line, OutlineReader::Quadratic, OutlineReader::Cubic, 0, 0};
-        return FT_Outline_Decompose(&face->glyph->outline, &steps, &reader) == 0;
+        const std::unique_ptr<hb_buffer_t, decltype(&hb_buffer_destroy)> run(hb_buffer_create(), hb_buffer_destroy);
+        const std::vector<FriBidiStrIndex>& order = letters.order;
+        for (size_t start = 0, end; start < order.size(); start = end) {
+            for (end = start + 1; end < order.size() && belong_together(order[end - 1], order[end]);)
+                ++end;
+            const FriBidiStrIndex first = std::min(order[start], order[end - 1]);
+            const bool leftwards = letters.RunsLeft(first);
+            hb_buffer_clear_contents(run.get());
+            hb_buffer_set_cluster_level(run.get(), HB_BUFFER_CLUSTER_LEVEL_MONOTONE_CHARACTERS);
+            hb_buffer_add_utf32(run.get(), reinterpret_cast<const uint32_t*>(line.data()), int(line.size()),
+                                unsigned(first), int(end - start));
+            hb_buffer_set_script(run.get(), scripts[size_t(first)]);
+            hb_buffer_set_direction(run.get(), leftwards ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+            hb_shape(shapes_of(face), run.get(), separate_letters, std::size(separate_letters));
+            unsigned count = 0;
+            const hb_glyph_info_t* const glyphs = hb_buffer_get_glyph_infos(run.get(), &count);
+            const hb_glyph_position_t* const places = hb_buffer_get_glyph_positions(run.get(), &count);
+            for (unsigned i = 0; i < count; ++i)
+                laid.push_back({.letter = glyphs[i].cluster,
+                                .carrier = letters.carriers[glyphs[i].cluster],
+                                .number = glyphs[i].codepoint,
+                                .advance = float(places[i].x_advance) * scale,
+                                .offset = {float(places[i].x_offset) * scale, float(places[i].y_offset) * scale},
+                                .leftwards = leftwards});
+        }
+        return true;
     });
+    return laid;
 }
 
 std::vector<KernPair> kerning_pairs(const FontFace& font, float size)

@@ -2,9 +2,10 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
-// Installed outline fonts: their faces, metrics, glyph outlines and kerning. Sizes are pixels per em.
+// Installed outline fonts: their faces, metrics, glyph outlines, kerning and lines of text. Sizes are pixels per em.
 
 struct FontFace {
     std::wstring full_name;   // "DejaVu Sans Bold"
@@ -44,6 +45,16 @@ struct GlyphOutline {
     std::vector<OutlineContour> contours; // empty for a blank
 };
 
+// One glyph of a line of text. The next one follows behind its advance.
+struct LaidGlyph {
+    uint32_t letter = 0;  // that it stands for: the first one, where it stands for several
+    uint32_t carrier = 0; // that letter, or the one that it is a mark of
+    uint32_t number = 0;  // in the font; 0: the font lacks the letter
+    float advance = 0;
+    OutlinePoint offset = {0, 0}; // from where it would stand by itself
+    bool leftwards = false;       // the letters behind it stand to its left
+};
+
 struct KernPair {
     char32_t first, second;
     float amount; // added to the first character's advance
@@ -63,5 +74,10 @@ FontMetrics font_metrics(const FontFace& face, float size);
 
 // False when the face has no glyph for the character.
 bool glyph_outline(const FontFace& face, char32_t character, float size, GlyphOutline* outline);
+bool numbered_glyph_outline(const FontFace& face, uint32_t number, float size, GlyphOutline* outline);
+
+// By the rules of the font and of the writing: from left to right, though Hebrew and Arabic run the other way. Letters
+// stay apart where no writing needs them joined. Empty for a file that cannot be read.
+std::vector<LaidGlyph> lay_line(const FontFace& face, std::u32string_view line, float size);
 
 std::vector<KernPair> kerning_pairs(const FontFace& face, float size);

@@ -12,15 +12,13 @@ namespace
 class OutlineTracer
 {
 public:
-    explicit OutlineTracer(TNxFont& font) : m_scale(units_per_em / font.GetSize()) {}
+    explicit OutlineTracer(const TNxFont& font) : m_scale(units_per_em / font.GetSize()) {}
 
-    LetterOutline Trace(TNxFont& font, wchar_t letter)
+    LetterOutline Trace(const TNxFont& font, uint32_t number)
     {
         TNxCharacterMetrics metrics;
-        const int32_t result =
-            font.BuildOutlineWith({MoveTo, LineTo, QuadraticTo, CubicTo, Close}, letter, metrics, this);
-        m_outline.advance = metrics.horizontalAdvance * m_scale;
-        m_outline.is_missing = result != kNxGood || (m_outline.contours.empty() && m_outline.advance == 0);
+        m_outline.is_missing =
+            !font.BuildGlyphWith({MoveTo, LineTo, QuadraticTo, CubicTo, Close}, number, metrics, this);
         for (const LetterContour& contour : m_outline.contours) {
             m_outline.bounds.Add(contour.start);
             for (const OutlinePiece& piece : contour.pieces)
@@ -83,16 +81,11 @@ private:
 
 } // namespace
 
-const LetterOutline& outline_of_letter(TNxFont& font, wchar_t letter)
+const LetterOutline& outline_of_glyph(const TNxFont& font, uint32_t number)
 {
-    static std::map<std::pair<const TNxFont*, wchar_t>, std::unique_ptr<LetterOutline>> traced;
-    std::unique_ptr<LetterOutline>& known = traced[{&font, letter}];
+    static std::map<std::pair<const TNxFont*, uint32_t>, std::unique_ptr<LetterOutline>> traced;
+    std::unique_ptr<LetterOutline>& known = traced[{&font, number}];
     if (!known)
-        known = std::make_unique<LetterOutline>(OutlineTracer(font).Trace(font, letter));
+        known = std::make_unique<LetterOutline>(OutlineTracer(font).Trace(font, number));
     return *known;
-}
-
-double kerning_between(TNxFont& font, wchar_t first, wchar_t second)
-{
-    return font.FindKerning(first, second) / font.GetSize();
 }

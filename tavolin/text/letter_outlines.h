@@ -2,6 +2,7 @@
 
 #include "tavolin/text/text_geometry.h"
 
+#include <cstdint>
 #include <vector>
 
 class TNxFont;
@@ -17,16 +18,12 @@ struct LetterContour {
     std::vector<OutlinePiece> pieces;
 };
 
-// From the letter's place on its baseline.
+// Of a glyph, from its place on the baseline.
 struct LetterOutline {
     std::vector<LetterContour> contours; // none for a blank
     TextRect bounds;                     // of all points, control points too
-    double advance = 0;
-    bool is_missing = false; // the font does not have it
+    bool is_missing = false;             // the font cannot draw it
 };
 
 // Traced once for each font. Valid for as long as the program runs.
-const LetterOutline& outline_of_letter(TNxFont& font, wchar_t letter);
-
-// What a pair of letters adds to the distance between them, in ems.
-double kerning_between(TNxFont& font, wchar_t first, wchar_t second);
+const LetterOutline& outline_of_glyph(const TNxFont& font, uint32_t number);

@@ -9,6 +9,7 @@
 
 #include <atomic>
 #include <numbers>
+#include <utility>
 
 namespace
 {
@@ -56,15 +57,20 @@ void place_letters(text_block& text)
     if (!text.style.font)
         return;
     const DrawingTransform matrix = text_matrix(text);
-    for (const PlacedLetter& letter : text.placement.Letters()) {
-        const LetterOutline& outline = outline_of_letter(*text.style.font, letter.code);
-        if (letter.IsBreak() || outline.contours.empty())
+    const std::vector<PlacedLetter>& letters = text.placement.Letters();
+    size_t last = letters.size();
+    for (const PlacedGlyph& glyph : text.placement.Glyphs()) {
+        const LetterOutline& outline = outline_of_glyph(*text.style.font, glyph.number);
+        if (outline.contours.empty())
             continue;
-        const PlanePoint reference = transformed(matrix, letter.Centre());
-        DrawnLetter& drawn = text.drawn.emplace_back();
-        drawn.code = letter.code;
+        const PlacedLetter& letter = letters[glyph.letter];
+        const PlanePoint reference = transformed(matrix, letters[glyph.carrier].Centre());
+        if (std::exchange(last, glyph.letter) != glyph.letter)
+            text.drawn.emplace_back().code = letter.code;
+        DrawnLetter& drawn = text.drawn.back();
         const auto placed = [&](PlanePoint point) {
-            const PlanePoint at = text.curve.CurvePointAt(transformed(matrix, letter.position + point), reference);
+            const PlanePoint in_text = letter.position + glyph.offset + point;
+            const PlanePoint at = text.curve.CurvePointAt(transformed(matrix, in_text), reference);
             drawn.bounds.Add(at);
             return at;
         };
@@ -104,12 +110,6 @@ void update_text_bounds(text_block& text)
         thumbnail_cache_clear(*text.document->thumbnails);
 }
 
-} // namespace
-
-void LetterStyle::Justify(int32_t how)
-{
-    justification = how;
-    centering = float(justification_of(how)) / 2;
 bool ends_line(wchar_t code)
 {
     return (code >= L'\n' && code <= L'\r') || code == 0x85 || code == 0x2028 || code == 0x2029;
@@ -124,6 +124,12 @@ bool is_never_seen(wchar_t code)
     return std::ranges::any_of(ranges, [=](const auto& range) { return code >= range.first && code <= range.second; });
 }
 
+} // namespace
+
+void LetterStyle::Justify(int32_t how)
+{
+    justification = how;
+    centering = float(justification_of(how)) / 2;
 }
 
 float LetterStyle::LetterSize() const

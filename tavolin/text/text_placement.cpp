@@ -1,5 +1,8 @@
 #include "tavolin/text/text_placement.h"
 
+#include "nxcore/fonts/font.h"
+#include "platform/drawing/fonts.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -69,64 +72,79 @@ void CTextPlacement::Select(size_t start, size_t end)
 
 void CTextPlacement::Layout()
 {
-    PlanePoint pen;
-    wchar_t before = line_break;
+    m_glyphs.clear();
     m_missing_letter = false;
-    for (PlacedLetter& letter : m_letters) {
-        if (before != line_break && !letter.IsBreak() && m_spacing.font)
-            pen.x += kerning_between(*m_spacing.font, before, letter.code) * units_per_em;
-        letter.position = pen;
+    m_last_baseline = 0;
+    for (size_t start = 0;; m_last_baseline += LineHeight()) {
+        const Selection line = LineAround(start);
+        LayLine(line, m_last_baseline);
+        if (line.end == Count())
+            break;
+        start = line.end + 1;
+    }
+}
+
+void CTextPlacement::LayLine(const Selection& line, double baseline)
+{
+    std::u32string codes;
+    for (size_t i = line.start; i < line.end; ++i)
+        codes += char32_t(m_letters[i].code);
+    double pen = 0;
+    std::vector<bool> is_placed(codes.size());
+    const size_t first_glyph = m_glyphs.size();
+    const double scale = m_spacing.font ? units_per_em / m_spacing.font->GetSize() : 0;
+    if (m_spacing.font && !codes.empty())
+        for (const LaidGlyph& laid : m_spacing.font->LayLine(codes)) {
+            if (laid.number == 0 || outline_of_glyph(*m_spacing.font, laid.number).is_missing) {
+                m_missing_letter = true;
+                continue;
+            }
+            const size_t index = line.start + laid.letter, carrier = line.start + laid.carrier;
+            if (m_glyphs.size() > first_glyph && m_glyphs.back().carrier != carrier)
+                pen += Tracking();
+            PlacedLetter& letter = m_letters[index];
+            if (!is_placed[laid.letter])
+                letter.position.x = pen;
+            is_placed[laid.letter] = true;
+            m_glyphs.push_back({index, carrier, laid.number,
+                                PlanePoint{pen - letter.position.x + laid.offset.x * scale, -laid.offset.y * scale}});
+            pen += laid.advance * scale;
+            letter.advance = pen - letter.position.x;
+            letter.leftwards = laid.leftwards;
+        }
+    std::stable_sort(m_glyphs.begin() + ptrdiff_t(first_glyph), m_glyphs.end(),
+                     [](const PlacedGlyph& a, const PlacedGlyph& b) { return a.letter < b.letter; });
+
+    // Letters without a glyph, and the break that ends the line, stand behind what is before them.
+    const double shift = -pen * int(m_spacing.justification) / 2;
+    for (size_t i = line.start; i < std::min(line.end + 1, Count()); ++i) {
+        PlacedLetter& letter = m_letters[i];
+        letter.position.y = baseline;
+        if (i < line.end && is_placed[i - line.start]) {
+            letter.position.x += shift;
+            continue;
+        }
+        letter.position.x = i > line.start ? BehindLetter(m_letters[i - 1]) : shift;
+        letter.leftwards = i > line.start && m_letters[i - 1].leftwards;
         letter.advance = 0;
-        before = letter.code;
-        if (letter.IsBreak()) {
-            pen = {0, pen.y + LineHeight()};
-            continue;
-        }
-        if (!m_spacing.font)
-            continue;
-        const LetterOutline& outline = outline_of_letter(*m_spacing.font, letter.code);
-        m_missing_letter |= outline.is_missing;
-        letter.advance = outline.advance;
-        if (!outline.is_missing)
-            pen.x += AdvanceWithTracking(letter);
-    }
-    m_last_baseline = pen.y;
-    Justify();
-}
-
-// A break belongs to the line that it ends.
-void CTextPlacement::Justify()
-{
-    if (m_spacing.justification == TextJustification::Left)
-        return;
-    const double part = m_spacing.justification == TextJustification::Centre ? 0.5 : 1;
-    for (size_t start = 0; start < Count();) {
-        size_t end = start;
-        while (end < Count() && !m_letters[end].IsBreak())
-            ++end;
-        if (end > start) {
-            const double right = m_letters[end - 1].position.x + m_letters[end - 1].advance;
-            const double by = -right * part;
-            for (size_t i = start; i < std::min(end + 1, Count()); ++i)
-                m_letters[i].position.x += by;
-        }
-        start = end + 1;
     }
 }
 
-double CTextPlacement::AdvanceWithTracking(const PlacedLetter& letter) const
+double CTextPlacement::BehindLetter(const PlacedLetter& letter) const
 {
-    return letter.advance + m_spacing.tracking * units_per_em;
+    const double tracking = letter.advance != 0 ? Tracking() : 0;
+    return letter.leftwards ? letter.position.x - tracking : letter.position.x + letter.advance + tracking;
 }
 
 PlanePoint CTextPlacement::PlaceOf(size_t index) const
 {
-    if (index < Count())
-        return m_letters[index].position;
+    if (index < Count()) {
+        const PlacedLetter& letter = m_letters[index];
+        return {letter.position.x + (letter.leftwards ? letter.advance : 0), letter.position.y};
+    }
     if (IsEmpty() || m_letters.back().IsBreak())
         return {0, m_last_baseline};
-    const PlacedLetter& last = m_letters.back();
-    return {last.position.x + AdvanceWithTracking(last), last.position.y};
+    return {BehindLetter(m_letters.back()), m_last_baseline};
 }
 
 CTextPlacement::Selection CTextPlacement::WordAround(size_t index) const
@@ -142,6 +160,24 @@ CTextPlacement::Selection CTextPlacement::WordAround(size_t index) const
     while (end < Count() && !divides_words(m_letters[end].code))
         ++end;
     return {std::min(start, end), end};
+}
+
+size_t CTextPlacement::WordBefore(size_t index) const
+{
+    while (index > 0 && divides_words(m_letters[index - 1].code))
+        --index;
+    while (index > 0 && !divides_words(m_letters[index - 1].code))
+        --index;
+    return index;
+}
+
+size_t CTextPlacement::WordAfter(size_t index) const
+{
+    while (index < Count() && !divides_words(m_letters[index].code))
+        ++index;
+    while (index < Count() && divides_words(m_letters[index].code))
+        ++index;
+    return index;
 }
 
 CTextPlacement::Selection CTextPlacement::LineAround(size_t index) const
@@ -162,36 +198,18 @@ size_t CTextPlacement::NearestInLine(const Selection& line, double x) const
             nearest = i;
     return nearest;
 }
-size_t CTextPlacement::WordBefore(size_t index) const
-{
-    while (index > 0 && divides_words(m_letters[index - 1].code))
-        --index;
-    while (index > 0 && !divides_words(m_letters[index - 1].code))
-        --index;
-    return index;
-}
-
-size_t CTextPlacement::WordAfter(size_t index) const
-{
-    while (index < Count() && !divides_words(m_letters[index].code))
-        ++index;
-    while (index < Count() && divides_words(m_letters[index].code))
-        ++index;
-    return index;
-}
-
 
 TextRect CTextPlacement::Cell(size_t index) const
 {
     const PlacedLetter& letter = m_letters[index];
-    double width = letter.advance;
-    if (!letter.IsBreak() && index + 1 < Count()) {
-        const PlacedLetter& next = m_letters[index + 1];
-        if (!next.IsBreak())
-            width = next.position.x - letter.position.x;
-    }
-    const PlanePoint at = letter.position;
-    return {at.x, at.y - above_baseline * LineHeight(), at.x + width, at.y + below_baseline * LineHeight()};
+    const bool is_last = index + 1 == Count() || m_letters[index + 1].IsBreak();
+    const double start = PlaceOf(index).x;
+    double end = BehindLetter(letter);
+    if (is_last)
+        end = letter.leftwards ? letter.position.x : letter.position.x + letter.advance;
+    const double y = letter.position.y;
+    return {std::min(start, end), y - above_baseline * LineHeight(), std::max(start, end),
+            y + below_baseline * LineHeight()};
 }
 
 TextRect CTextPlacement::CellOfCaret() const

@@ -15,11 +15,20 @@ enum class TextJustification : int32_t { Left = 0, Centre = 1, Right = 2 };
 
 struct PlacedLetter {
     wchar_t code = 0;
-    PlanePoint position; // on the baseline
+    PlanePoint position; // on the baseline, at its left
     double advance = 0;
+    bool leftwards = false; // as in Hebrew and Arabic: the next one stands to its left
 
     bool IsBreak() const { return code == line_break; }
     PlanePoint Centre() const { return {position.x + advance / 2, position.y}; }
+};
+
+// What is drawn of a letter. Accents may be letters of their own, and letters that join may have one glyph.
+struct PlacedGlyph {
+    size_t letter = 0;
+    size_t carrier = 0; // the letter with which it turns on curves
+    uint32_t number = 0;
+    PlanePoint offset; // from its letter
 };
 
 // The letters of a text, each in its place on flat lines that start at (0, 0); 36 units are an em. Among them stands
@@ -39,6 +48,7 @@ public:
 
     // --- The text
     const std::vector<PlacedLetter>& Letters() const { return m_letters; }
+    const std::vector<PlacedGlyph>& Glyphs() const { return m_glyphs; } // in the order of the letters
     size_t Count() const { return m_letters.size(); }
     bool IsEmpty() const { return m_letters.empty(); }
     std::wstring Text(size_t from, size_t to) const;
@@ -66,6 +76,8 @@ public:
     PlanePoint CaretPosition() const { return PlaceOf(m_selection.start); }
     PlanePoint PlaceOf(size_t index) const; // of the caret there
     Selection WordAround(size_t index) const;
+    size_t WordBefore(size_t index) const; // where it begins
+    size_t WordAfter(size_t index) const;
     Selection LineAround(size_t index) const;                    // without the break that ends it
     size_t NearestInLine(const Selection& line, double x) const; // place of the caret
 
@@ -76,14 +88,14 @@ public:
     TextRect CellBounds() const;  // of all lines, also an empty last one
 
 private:
-    size_t WordBefore(size_t index) const; // where it begins
-    size_t WordAfter(size_t index) const;
     void Layout();
-    void Justify();
-    double AdvanceWithTracking(const PlacedLetter& letter) const;
+    void LayLine(const Selection& line, double baseline);
+    double Tracking() const { return m_spacing.tracking * units_per_em; }
+    double BehindLetter(const PlacedLetter& letter) const; // where the caret stands then
 
     Spacing m_spacing;
     std::vector<PlacedLetter> m_letters;
+    std::vector<PlacedGlyph> m_glyphs;
     double m_last_baseline = 0;
     Selection m_selection;
     bool m_missing_letter = false;

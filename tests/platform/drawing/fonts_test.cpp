@@ -72,3 +72,49 @@ TEST(Fonts, DrawPairsCloserThatTheirShapesAllow)
     ASSERT_NE(pair, pairs.end());
     EXPECT_LT(pair->amount, 0);
 }
+
+static std::vector<uint32_t> letters_of_glyphs(const std::vector<LaidGlyph>& line)
+{
+    std::vector<uint32_t> letters;
+    for (const LaidGlyph& glyph : line)
+        letters.push_back(glyph.letter);
+    return letters;
+}
+
+TEST(LinesOfText, RunTheWayOfTheirWriting)
+{
+    const FontFace face = find_font(L"DejaVu Sans");
+    const std::vector<LaidGlyph> mixed = lay_line(face, U"ab \u05D0\u05D1 12", 100);
+    EXPECT_EQ(letters_of_glyphs(mixed), (std::vector<uint32_t>{0, 1, 2, 6, 7, 5, 4, 3}));
+    EXPECT_TRUE(mixed[6].leftwards);
+    EXPECT_FALSE(mixed[0].leftwards);
+
+    const std::vector<LaidGlyph> joined = lay_line(face, U"\u0628\u0628", 100); // the same letter twice
+    ASSERT_EQ(joined.size(), 2u);
+    EXPECT_NE(joined[0].number, joined[1].number);
+}
+
+TEST(LinesOfText, DrawPairsCloserInEachWriting)
+{
+    const FontFace face = find_font(L"DejaVu Sans");
+    const auto width = [&](std::u32string_view text) {
+        float sum = 0;
+        for (const LaidGlyph& glyph : lay_line(face, text, 100))
+            sum += glyph.advance;
+        return sum;
+    };
+    EXPECT_LT(width(U"AV"), width(U"A") + width(U"V"));
+    EXPECT_LT(width(U"\u201CA"), width(U"\u201C") + width(U"A")) << "beside quotation marks";
+    EXPECT_LT(width(U"\u0430 AV"), width(U"\u0430 A") + width(U"V")) << "behind Cyrillic letters";
+}
+
+TEST(LinesOfText, PutMarksOnTheirLetters)
+{
+    const FontFace face = find_font(L"DejaVu Sans");
+    const std::vector<LaidGlyph> line = lay_line(face, U"xq\u0301", 100); // has no glyph of its own
+    ASSERT_EQ(line.size(), 3u);
+    EXPECT_EQ(line[2].carrier, 1u);
+    EXPECT_EQ(line[2].advance, 0);
+    EXPECT_LT(line[2].offset.x, 0);
+    EXPECT_EQ(lay_line(face, U"\uE123", 100).at(0).number, 0u);
+}
