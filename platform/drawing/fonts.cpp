@@ -214,7 +214,7 @@ hb_font_funcs_t* shape_functions()
 // Faces stay open, and so do these. Only while nobody else uses the face.
 hb_font_t* shapes_of(FT_Face face)
 {
-    static std::map<FT_Face, hb_font_t*> known;
+    static auto& known = *new std::map<FT_Face, hb_font_t*>; // as long as the faces
     hb_font_t*& shapes = known[face];
     if (!shapes) {
         hb_face_t* const tables = hb_ft_face_create_referenced(face);
