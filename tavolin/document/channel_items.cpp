@@ -150,8 +150,10 @@ void select_channel_item(canvas* document, channel_item* wanted)
     for (channel_item& item : items_of(*document))
         item.selected = &item == wanted;
     document->current_channel_item = wanted;
-    if (wanted)
+    if (wanted) {
         RedrawObjects(objects::mask_list, false);
+        RedrawObjects(objects::layer_list, false); // a frame tells whether the layer or its mask is painted on
+    }
     redraw_color_objects();
 }
 
