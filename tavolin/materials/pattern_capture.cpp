@@ -32,6 +32,7 @@
 #include "tavolin/materials/pattern_tile.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/value_descriptors.h"
 
 #include <algorithm>
 #include <bit>
@@ -321,6 +322,17 @@ bool print_capture(const ScriptCall& call, const PatternSettings& settings)
     return script_print_line(numbers + script_quoted(settings.name));
 }
 
+void describe_capture(const ScriptCall& call)
+{
+    const ScriptPosition start = session_tell(*call.session);
+    const int32_t length = call.header.PayloadSize();
+    if (length == 0)
+        return;
+    script_describe_short_pair("wrap_around", start, 0, 2);
+    script_describe_float_pair("half_drop_offset", start + 2, 0, 1);
+    script_describe_bytes("name", start + 6, length - 6);
+}
+
 bool capture_command(const ScriptCall& call)
 {
     PatternSettings settings;
@@ -339,6 +351,7 @@ bool capture_command(const ScriptCall& call)
         play_capture(settings);
         return true;
     case ScriptMode::Describe:
+        describe_capture(call);
         return session_skip_record(*call.session, call.header);
     }
     return false;

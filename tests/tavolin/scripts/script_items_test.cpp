@@ -108,15 +108,21 @@ TEST(ScriptItems, TellNumbersThatLookAlikeApart)
     session_init();
     ScriptBytes script =
         bytes_of("blend perspective 2.5 count 5 ramp_kind 1 color_space 1 arc_length 0 align_starts 0\n"
-                 "liquid_ink_options threshold 0.0 amount 0.0\n");
+                 "liquid_ink_options threshold 0.0 amount 0.0\n"
+                 "capture_pattern wrap_around 1 half_drop_offset 0.0 name \"Flag\"\n");
     for (const ScriptValueDescriptor& item : script_scan_values(script))
         toggle_opened(script, item.position);
     for (const ScriptValueDescriptor& item : script_scan_values(script))
         if (item.name == L"Perspective" || item.name == L"Amount")
             set_script_number(script, item, 1.5);
+        else if (item.name == L"Half Drop Offset")
+            set_script_number(script, item, 0.5);
+        else if (item.name == L"Name")
+            set_script_name_value(script, item, "Star");
     EXPECT_EQ(text_of(*read_script_bytes(script)),
               "blend perspective  1.50000 count 5 ramp_kind 1 color_space 1 arc_length 0 align_starts 0\n"
-              "liquid_ink_options threshold 0.00000 amount 1.50000\n");
+              "liquid_ink_options threshold 0.00000 amount 1.50000\n"
+              "capture_pattern wrap_around 1 half_drop_offset   0.5000 name \"Star\"\n");
 }
 
 // As many colors as another value says, and an edge that looks like another number.
