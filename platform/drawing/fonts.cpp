@@ -227,9 +227,18 @@ hb_font_t* shapes_of(FT_Face face)
     return shapes;
 }
 
-// Letters stay apart, so that each can be chosen, coloured and moved.
+// Letters stay apart, so that each can be chosen, coloured and moved, and where no writing needs it, neighbours don't
+// change them: "->" is no arrow.
 constexpr hb_feature_t separate_letters[] = {{HB_TAG('l', 'i', 'g', 'a'), 0, 0, unsigned(-1)},
-                                             {HB_TAG('c', 'l', 'i', 'g'), 0, 0, unsigned(-1)}};
+                                             {HB_TAG('c', 'l', 'i', 'g'), 0, 0, unsigned(-1)},
+                                             {HB_TAG('c', 'a', 'l', 't'), 0, 0, unsigned(-1)}};
+constexpr unsigned needed_by_all_writings = 2; // of them
+
+bool has_plain_letters(hb_script_t script)
+{
+    return script == HB_SCRIPT_LATIN || script == HB_SCRIPT_GREEK || script == HB_SCRIPT_CYRILLIC ||
+           script == HB_SCRIPT_COMMON;
+}
 
 // The writing of each letter. Signs that all writings share belong to the letters before them, or else behind them.
 std::vector<hb_script_t> scripts_of(std::u32string_view line)
@@ -418,9 +427,13 @@ std::vector<LaidGlyph> lay_line(const FontFace& font, std::u32string_view line, 
     std::vector<LaidGlyph> laid;
     const LineOrder letters(line);
     const std::vector<hb_script_t> scripts = scripts_of(line);
+    const auto is_plain_blank = [&](FriBidiStrIndex letter) { // as wide beside every letter
+        return line[size_t(letter)] == U' ' && has_plain_letters(scripts[size_t(letter)]);
+    };
     const auto belong_together = [&](FriBidiStrIndex left, FriBidiStrIndex right) {
         return letters.levels[size_t(left)] == letters.levels[size_t(right)] &&
-               scripts[size_t(left)] == scripts[size_t(right)] && right == left + (letters.RunsLeft(left) ? -1 : 1);
+               scripts[size_t(left)] == scripts[size_t(right)] && is_plain_blank(left) == is_plain_blank(right) &&
+               right == left + (letters.RunsLeft(left) ? -1 : 1);
     };
     open_faces().With(font, [&](FT_Face face) {
         const float scale = size / float(std::max<int>(face->units_per_EM, 1));
@@ -437,7 +450,8 @@ std::vector<LaidGlyph> lay_line(const FontFace& font, std::u32string_view line, 
                                 unsigned(first), int(end - start));
             hb_buffer_set_script(run.get(), scripts[size_t(first)]);
             hb_buffer_set_direction(run.get(), leftwards ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
-            hb_shape(shapes_of(face), run.get(), separate_letters, std::size(separate_letters));
+            hb_shape(shapes_of(face), run.get(), separate_letters,
+                     has_plain_letters(scripts[size_t(first)]) ? std::size(separate_letters) : needed_by_all_writings);
             unsigned count = 0;
             const hb_glyph_info_t* const glyphs = hb_buffer_get_glyph_infos(run.get(), &count);
             const hb_glyph_position_t* const places = hb_buffer_get_glyph_positions(run.get(), &count);
