@@ -108,7 +108,6 @@ TEST(ColourSet, FindsAndSortsColours)
     EXPECT_EQ(ColorSet().Nearest(0), -1);
 }
 
-// Scripts come from anywhere: a name reaches no other folder.
 using ColourSetOfPicture = DocumentTest;
 
 TEST_F(ColourSetOfPicture, HasItsColoursWhereTheyAreFew)
@@ -132,6 +131,7 @@ TEST_F(ColourSetOfPicture, HasItsColoursWhereTheyAreFew)
     use_color_set({});
 }
 
+// Scripts come from anywhere: a name reaches no other folder.
 TEST(ColourSetScripts, OpenSetsByTheirNames)
 {
     session_init();
