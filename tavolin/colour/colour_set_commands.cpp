@@ -63,6 +63,7 @@ public:
         m_histogram.Add(pixels);
         for (const uint32_t pixel : pixels) {
             const uint32_t colour = pixel & 0xFFFFFF;
+            Vote(m_likes[PlaceOfLikes(colour)], colour);
             if (std::exchange(m_last, colour) != colour && m_all.size() <= palette_size)
                 m_all.insert(colour);
         }
@@ -70,15 +71,40 @@ public:
 
     std::vector<uint32_t> Palette() const
     {
-        if (m_all.empty() || m_all.size() > palette_size)
-            return m_histogram.Palette(palette_size);
-        return {m_all.begin(), m_all.end()};
+        if (!m_all.empty() && m_all.size() <= palette_size)
+            return {m_all.begin(), m_all.end()};
+        std::vector<uint32_t> palette = m_histogram.Palette(palette_size);
+        for (uint32_t& colour : palette) // flat areas keep theirs, however many their soft edges have
+            if (const Likes& likes = m_likes[PlaceOfLikes(colour)]; likes.votes > 0)
+                colour = likes.colour;
+        return palette;
     }
 
 private:
+    // Colours that the histogram takes for one: that of more than half of the pixels wins the vote.
+    struct Likes {
+        uint32_t colour = 0;
+        int32_t votes = 0;
+    };
+
+    static void Vote(Likes& likes, uint32_t colour)
+    {
+        if (likes.votes == 0)
+            likes.colour = colour;
+        likes.votes += likes.colour == colour ? 1 : -1;
+    }
+
+    static size_t PlaceOfLikes(uint32_t colour)
+    {
+        constexpr int bits = ColourHistogram::bits;
+        const auto part = [colour](int shift) { return colour >> (shift + 8 - bits) & ((1u << bits) - 1); };
+        return part(16) << 2 * bits | part(8) << bits | part(0);
+    }
+
     static constexpr size_t palette_size = 256;
     static constexpr uint32_t no_colour = 0xFFFFFFFF;
     ColourHistogram m_histogram;
+    std::vector<Likes> m_likes = std::vector<Likes>(size_t(1) << 3 * ColourHistogram::bits);
     uint32_t m_last = no_colour; // which often comes again
     std::set<uint32_t> m_all;    // until there are too many
 };

@@ -128,6 +128,8 @@ TEST_F(ColourSetOfPicture, HasItsColoursWhereTheyAreFew)
     use_color_set({});
     new_color_set_from_image(*document);
     EXPECT_LE(color_set().squares.size(), 256u);
+    for (const uint32_t colour : {0x112233, 0xC83C28})
+        EXPECT_GE(color_set().IndexOf(colour), 0) << "beside edges of many colours: " << colour;
     use_color_set({});
 }
 
