@@ -25,6 +25,7 @@ enum TitleItem : int16_t { kSaveColours = 198, kLoadColours, kSavePad, kOpenPad 
 
 struct Persistence {
     bool loaded = false;
+    bool loading = false;
     bool changed = false;
 };
 Persistence& persistence()
@@ -243,10 +244,17 @@ void mixer_load_saved()
 {
     if (std::exchange(persistence().loaded, true)) // reading draws the pad, which asks again
         return;
+    persistence().loading = true;
     ReadMixerColorsFile(saved_file(kColoursName));
     if (!ReadMixerPadFile(saved_file(kPadName)))
         ReadMixerPadFile(find_shipped_file(indexed_text_w(3, kPadName)));
+    persistence().loading = false;
     persistence().changed = false; // what was read needs no saving
+}
+
+bool mixer_is_loading()
+{
+    return persistence().loading;
 }
 
 void note_mixer_change()

@@ -14,6 +14,7 @@ bool ReadMixerPadFile(const std::wstring& path);
 
 // Between sessions the mixer stays in the workspace's folder.
 void mixer_load_saved();  // once, when it is first shown
+bool mixer_is_loading();  // the pad is drawn meanwhile
 void note_mixer_change(); // it is worth saving
 void mixer_save_on_quit();
 void mixer_reset_for_workspace(); // another one was chosen

@@ -190,7 +190,7 @@ void CColorMixerBuddy::Draw(Graphics& graphics, const RECT& place)
     if (!mixer().Create())
         return;
     mixer_load_saved();
-    if (!is_empty(place))
+    if (!is_empty(place) && !mixer_is_loading())
         KeepPaintInPlace(place);
     const MixerPadView view(place);
     const RECT seen = intersection(place, graphics.ClipBox());

@@ -2,13 +2,17 @@
 
 #include "platform/drawing/graphics.h"
 #include "platform/toolbox/paths.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_colours.h"
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/colour/mixer_pad.h"
+#include "tavolin/colour/mixer_palette.h"
 #include "tavolin/colour/mixer_panel.h"
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/colour/mixer_pixels.h"
+#include "tavolin/upcalls/event_loop.h"
+#include "tests/tavolin/views/document_window_fixture.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -127,6 +131,37 @@ TEST_F(Mixer, PaintKeepsItsPlaceInViewsOfOtherHeights)
     pad.SetView({});
     CColorMixerBuddy next_session;
     EXPECT_NE(first_painted_row(next_session, 100), unseen);
+    pad.SetView({});
+}
+
+using MixerOnScreen = DocumentOnScreen;
+
+TEST_F(MixerOnScreen, ShowsPaintOfTheSessionBefore)
+{
+    CColorMixerPad& pad = CColorMixerPad::Instance();
+    ASSERT_TRUE(pad.Create());
+    mixer_load_saved();
+    pad.Clear();
+    pad.SetView({});
+    for (size_t y = 530; y < 560; ++y) // a low view of the pad's middle does not reach it
+        std::fill_n(&pad.Pixels()[y * mixer_side + 750], 100, red);
+    const std::wstring kept = GetContentsManager().GetFolderPath(FolderKind::User) + L"Mixer Pad.mxs";
+    ASSERT_TRUE(WriteMixerPadFile(kept));
+    mixer_reset_for_workspace();
+    constexpr RECT place = {700, 0, 940, 330};
+    MixerPalette palette;
+    palette.SetBounds(place);
+    palette.Show(true);
+    EventRecord event;
+    while (GetNextEvent(everyEvent, &event))
+        MainDispatcher::Instance().DispatchEvent(event, nullptr);
+    int painted = 0;
+    for (int y = place.top; y < place.bottom; ++y)
+        for (int x = place.left; x < place.right; ++x)
+            painted += (screen.Pixel(x, y) & 0xFFFFFF) == (red & 0xFFFFFF);
+    EXPECT_GT(painted, 1000);
+    std::filesystem::remove(to_path(kept));
+    pad.Clear();
     pad.SetView({});
 }
 
