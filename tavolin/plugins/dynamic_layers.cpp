@@ -5,7 +5,6 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_mask.h"
@@ -27,6 +26,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/document_looks.h"
 
 #include <algorithm>
 #include <optional>

@@ -1,11 +1,11 @@
 #include "tavolin/plugins/plugin_layers.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/plugins/dynamic_layers.h"
+#include "tavolin/upcalls/document_looks.h"
 
 namespace
 {

@@ -4,13 +4,13 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/shape_text_drawing.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/shapes/outline_filler.h"
 #include "tavolin/shapes/segment_drawer.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/document_looks.h"
 
 namespace
 {

@@ -2,7 +2,6 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/plugin_layer.h"

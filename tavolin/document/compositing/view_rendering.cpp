@@ -11,6 +11,7 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/upcalls/document_looks.h"
 
 #include <algorithm>
 #include <cmath>

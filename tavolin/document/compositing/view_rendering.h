@@ -21,9 +21,6 @@ bool render_window_rects(DocumentView* view, std::span<const Rect> areas);
 // Draws a part of the picture from all of its pixels, however long it takes.
 void refine_view(DocumentView& view, const Rect& picture_rect);
 
-// Asks for a later redraw: for whoever told the layers that follow it himself.
-void invalidate_in_view(canvas& document, const Rect& area);
-
 // Whether views that show a picture reduced average its pixels; a preference.
 bool& averaged_zoomed_out_views();
 
