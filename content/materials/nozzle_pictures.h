@@ -6,7 +6,6 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/layers/new_layers.h"
 
 #include <random>
 #include <vector>

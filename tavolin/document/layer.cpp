@@ -11,6 +11,27 @@ layer::~layer()
     release_image_pyramid(reference_pyramid);
 }
 
+layer* as_blended_layer(cruiser* object)
+{
+    if (!object || object->is_canvas)
+        return nullptr;
+    const bool blended = object->type == CruiserType::Image || object->type == CruiserType::WaterColor ||
+                         object->type == CruiserType::LiquidInk || object->type == CruiserType::PlugIn;
+    return blended ? static_cast<layer*>(object) : nullptr;
+}
+
+layer* as_painted_layer(cruiser* object)
+{
+    return object && object->type != CruiserType::PlugIn ? as_blended_layer(object) : nullptr;
+}
+
+layer* as_relief_layer(cruiser* object)
+{
+    layer* const blended = as_blended_layer(object);
+    const bool keeps_relief = blended && (blended->type == CruiserType::Image || blended->type == CruiserType::PlugIn);
+    return keeps_relief ? blended : nullptr;
+}
+
 picture* source_of_reference(const layer& object)
 {
     if (object.reference_kind == ReferenceKind::Pyramid)

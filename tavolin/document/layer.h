@@ -75,5 +75,12 @@ inline bool is_plain_image(const cruiser& object)
     return object.type == CruiserType::Image && !is_reference_layer(static_cast<const layer&>(object));
 }
 
+// Null for what has no pixels of its own; the second leaves out plug-in layers, whose pixels are computed.
+layer* as_blended_layer(cruiser* object);
+layer* as_painted_layer(cruiser* object);
+
+// Null for what has no relief of its own to bring.
+layer* as_relief_layer(cruiser* object);
+
 // The picture that a reference layer shows, as large as it is; null: none.
 picture* source_of_reference(const layer& object);

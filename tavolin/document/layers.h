@@ -19,6 +19,9 @@ struct ListLink;
 // In pixels, of their databases: whole tiles whose places have 16 bits. Documents are smaller.
 inline constexpr int longest_layer_side = INT16_MAX / tile_size * tile_size;
 
+// What a new layer is filled with.
+inline constexpr uint32_t clear_pixel = 0xFF000000;
+
 // An image layer exactly as large as asked, unlinked; null when a side is not positive or memory runs out.
 layer* new_layer(int height, int width, uint32_t fill);
 

@@ -6,8 +6,8 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/hidden_layers.h"
 #include "tavolin/effects/effect_target.h"
-#include "tavolin/layers/hidden_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/document_change.h"
 

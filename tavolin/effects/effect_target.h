@@ -1,7 +1,7 @@
 #pragma once
 
+#include "tavolin/document/mask_values.h"
 #include "tavolin/effects/effect_surface.h"
-#include "tavolin/masks/mask_values.h"
 
 #include <atomic>
 #include <optional>

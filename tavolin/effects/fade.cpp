@@ -7,6 +7,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/pixels/colour_blending.h"
@@ -14,8 +15,6 @@
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/effects/effect_dialog.h"
-#include "tavolin/layers/layer_changes.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/packed_density.h"
 #include "tavolin/painting/water_color_layer.h"
@@ -24,6 +23,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
 #include <bit>

@@ -6,8 +6,8 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/mask_values.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/masks/mask_values.h"
 #include "tavolin/materials/paper_grain.h"
 
 #include "riplib/picture_database.h"

@@ -1,7 +1,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/number_commands.h"

@@ -3,18 +3,18 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/layers/layer_changes.h"
-#include "tavolin/layers/layer_locks.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/shapes/point_selection.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <memory>
 
@@ -147,20 +147,6 @@ const ScriptCommands commands = {opacity_command, method_command<0>, method_comm
 
 } // namespace
 
-layer* as_blended_layer(cruiser* object)
-{
-    if (!object || object->is_canvas)
-        return nullptr;
-    const bool blended = object->type == CruiserType::Image || object->type == CruiserType::WaterColor ||
-                         object->type == CruiserType::LiquidInk || object->type == CruiserType::PlugIn;
-    return blended ? static_cast<layer*>(object) : nullptr;
-}
-
-layer* as_painted_layer(cruiser* object)
-{
-    return object && object->type != CruiserType::PlugIn ? as_blended_layer(object) : nullptr;
-}
-
 std::optional<LayerBlend> blend_of(const cruiser* object)
 {
     if (const layer* const blended = as_blended_layer(const_cast<cruiser*>(object)))
@@ -222,13 +208,6 @@ void set_selected_layers_method(canvas& document, int16_t composite_method)
                        composite_method, UndoKind::LayerMethods, methods_step))
         return;
     record_control_short(method_control, composite_method);
-}
-
-layer* as_relief_layer(cruiser* object)
-{
-    layer* const blended = as_blended_layer(object);
-    const bool keeps_relief = blended && (blended->type == CruiserType::Image || blended->type == CruiserType::PlugIn);
-    return keeps_relief ? blended : nullptr;
 }
 
 void set_selected_layers_depth_method(canvas& document, int16_t depth_method)

@@ -23,13 +23,6 @@ void set_blend(cruiser& object, const LayerBlend& blend);
 // Those that have such a blend. A selected group stands for all that it holds, or is left out where it is not taken.
 std::vector<cruiser*> selected_blended_layers(canvas& document, bool (*takes_group)(const cruiser& group) = nullptr);
 
-// Null for what has no pixels of its own; the second leaves out plug-in layers, whose pixels are computed.
-layer* as_blended_layer(cruiser* object);
-layer* as_painted_layer(cruiser* object);
-
-// Null for what has no relief of its own to bring.
-layer* as_relief_layer(cruiser* object);
-
 void set_selected_layers_opacity(canvas& document, uint16_t opacity); // 0xFFFF opaque
 void set_selected_layers_method(canvas& document, int16_t composite_method);
 void set_selected_layers_depth_method(canvas& document, int16_t depth_method); // 0 none, 1 adds, 2 lowers, 3 replaces

@@ -14,10 +14,7 @@ struct cruiser;
 struct cruiser_group;
 struct ChosenLayers;
 
-// What every layer command needs: mark a layer as changed, move it, make it current, leave it.
-
-// Queues the redraw of a layer with its marks, or of all when it is the document itself.
-void note_layer_changed(canvas* document, cruiser* changed);
+// What every layer command needs: make a layer current, leave it.
 
 // `extend` toggles the layer and keeps the others selected.
 void select_layer(canvas* document, cruiser* wanted, bool extend = false);

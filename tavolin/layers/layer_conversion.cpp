@@ -6,15 +6,14 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/annotations.h"
-#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_flattening.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/part_masks.h"
 #include "tavolin/layers/shown_item.h"
 #include "tavolin/scripts/script_playback.h"
@@ -26,6 +25,7 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
 

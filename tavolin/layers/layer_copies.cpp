@@ -13,10 +13,10 @@
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/plugins/dynamic_layers.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/transforms/image_pyramid.h"
 

@@ -9,11 +9,11 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/fitted_bounds.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/layers/document_info.h"
 #include "tavolin/layers/layer_attributes.h"
-#include "tavolin/layers/layer_changes.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_masking.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_script.h"
@@ -23,6 +23,7 @@
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
 #include <memory>

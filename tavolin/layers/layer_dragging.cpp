@@ -15,6 +15,7 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/inverting_pen.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
@@ -22,7 +23,6 @@
 #include "tavolin/interface/palette_item.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_dropping.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_picking.h"
 #include "tavolin/layers/layer_script.h"
@@ -33,6 +33,7 @@
 #include "tavolin/transforms/transform_handles.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/layer_marks.h"
 
 #include <algorithm>

@@ -8,14 +8,13 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/layers/annotations.h"
-#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_flattening.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/layer_script.h"
@@ -26,6 +25,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
 

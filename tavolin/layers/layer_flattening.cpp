@@ -14,17 +14,15 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/annotations.h"
-#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/look_in_place.h"
-#include "tavolin/layers/new_layers.h"
 #include "tavolin/layers/shown_item.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/plugins/plugin_layers.h"
@@ -33,6 +31,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
 #include <vector>

@@ -2,13 +2,12 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/layers/layer_attributes.h"
-#include "tavolin/layers/layer_changes.h"
-#include "tavolin/layers/layer_locks.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <memory>
 #include <utility>

@@ -4,14 +4,13 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/fitted_bounds.h"
+#include "tavolin/document/hidden_layers.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/layers/hidden_layers.h"
-#include "tavolin/layers/layer_changes.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/number_commands.h"
@@ -19,6 +18,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
 

@@ -5,11 +5,11 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/new_layers.h"
@@ -19,6 +19,7 @@
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
 

@@ -2,9 +2,9 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/undo/document_change.h"

@@ -2,11 +2,12 @@
 
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/scripts/script_playback.h"

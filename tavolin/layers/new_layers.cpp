@@ -5,13 +5,13 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/layer_script.h"
@@ -22,6 +22,7 @@
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>

@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/types.h"
+#include "tavolin/document/layers.h"
 
 #include <cstdint>
 #include <functional>
@@ -12,8 +13,6 @@ struct layer;
 struct picture;
 
 // New layers, and their names.
-
-inline constexpr uint32_t clear_pixel = 0xFF000000;
 
 struct NewLayerOptions {
     bool water_color = false;

@@ -15,7 +15,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/layers/layer_attributes.h"
 #include "tavolin/masks/channel_commands.h"
 
 #include <algorithm>

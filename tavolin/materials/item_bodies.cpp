@@ -9,7 +9,6 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"

@@ -20,7 +20,6 @@
 #include "tavolin/document/pixels/mip.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_flattening.h"
-#include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/item_previews.h"
 #include "tavolin/materials/library_item_record.h"
 #include "tavolin/painting/impasto.h"

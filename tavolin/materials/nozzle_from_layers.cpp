@@ -5,7 +5,6 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_flattening.h"
-#include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/document_windows.h"

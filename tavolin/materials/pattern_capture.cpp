@@ -24,7 +24,6 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/library_items.h"

@@ -3,7 +3,6 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/pixels/resampling.h"
-#include "tavolin/layers/new_layers.h"
 
 #include <algorithm>
 

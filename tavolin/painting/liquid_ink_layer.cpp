@@ -10,7 +10,6 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/scripts/script_text.h"

@@ -11,14 +11,13 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_dropping.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/engine_state.h"
@@ -35,6 +34,7 @@
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 namespace
 {

@@ -9,12 +9,11 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/document/wet_paint.h"
-#include "tavolin/layers/layer_changes.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/packed_density.h"
@@ -27,6 +26,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
+#include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/layers_panel.h"
 
 #include <bit>

@@ -16,7 +16,6 @@
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/layers/layer_attributes.h"
-#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_rows.h"
@@ -26,6 +25,7 @@
 #include "tavolin/palettes/layer_list.h"
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/command_scope.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
 #include <cmath>

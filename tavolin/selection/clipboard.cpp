@@ -7,7 +7,6 @@
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/layers/layer_attributes.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/system_clipboard.h"

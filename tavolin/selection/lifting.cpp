@@ -7,7 +7,6 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_copies.h"
-#include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/selection/erasing.h"
 

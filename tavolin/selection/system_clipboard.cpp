@@ -15,8 +15,6 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/layers/layer_attributes.h"
-#include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/upcalls/interface_state.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/shapes/curve_flattening.h"
+#include "tavolin/document/curve_flattening.h"
 
 #include <optional>
 

@@ -1,7 +1,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "nxcore/geometry/plane_point.h"
+#include "tavolin/document/curve_flattening.h"
 #include "tavolin/document/frisket.h"
-#include "tavolin/shapes/curve_flattening.h"
 #include "tavolin/shapes/frisket_curves.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "tavolin/shapes/frisket_curves.h"
 
 #include "platform/toolbox/fixed.h"
+#include "tavolin/document/curve_flattening.h"
 #include "tavolin/document/frisket.h"
-#include "tavolin/shapes/curve_flattening.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,9 +1,9 @@
 #include "tavolin/shapes/frisket_picking.h"
 
 #include "platform/drawing/theme.h"
+#include "tavolin/document/curve_flattening.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/picture.h"
-#include "tavolin/shapes/curve_flattening.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "tavolin/shapes/kept_strokes.h"
 
-#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/shapes/shape_stroke.h"
 
 #include <algorithm>

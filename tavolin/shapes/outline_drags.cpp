@@ -3,7 +3,7 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/layers/layer_changes.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/string_commands.h"
@@ -13,9 +13,9 @@
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_hits.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/position_readouts.h"
 
 #include <algorithm>

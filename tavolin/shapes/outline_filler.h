@@ -1,7 +1,7 @@
 #pragma once
 
 #include "nxcore/geometry/plane_point.h"
-#include "tavolin/shapes/curve_flattening.h"
+#include "tavolin/document/curve_flattening.h"
 #include "tavolin/shapes/scan_converter.h"
 #include "tavolin/shapes/shape_drawing.h"
 

@@ -1,7 +1,7 @@
 #include "tavolin/shapes/outline_state.h"
 
 #include "tavolin/document/rects.h"
-#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/undo/undo_changes.h"
 
 #include <memory>

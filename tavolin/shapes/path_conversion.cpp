@@ -7,6 +7,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/path_records.h"
@@ -15,12 +16,12 @@
 #include "tavolin/shapes/mask_tracing.h"
 #include "tavolin/shapes/new_shape_script.h"
 #include "tavolin/shapes/shape_creation.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <cmath>
 #include <vector>

@@ -2,10 +2,11 @@
 
 #include "platform/toolbox/events.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/layers/layer_changes.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
@@ -15,7 +16,6 @@
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_hits.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
 
 #include <algorithm>

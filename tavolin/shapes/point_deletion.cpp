@@ -3,11 +3,11 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_edit.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 #include "tavolin/shapes/point_marquee.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/layers/layer_changes.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_hits.h"
-#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
 

@@ -5,13 +5,13 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/layers/layer_changes.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/string_commands.h"
 #include "tavolin/shapes/point_selection.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>

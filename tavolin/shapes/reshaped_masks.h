@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
-#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/document/shape_outline.h"
 
 #include <vector>
 

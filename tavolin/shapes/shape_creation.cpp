@@ -5,15 +5,16 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/shapes/new_shape_script.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <string>
 

@@ -8,9 +8,9 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/shapes/kept_strokes.h"
 #include "tavolin/shapes/outline_filler.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/span_compositing.h"
 
 #include <algorithm>

@@ -3,12 +3,12 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/layers/layer_changes.h"
-#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
 

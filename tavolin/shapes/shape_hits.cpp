@@ -2,9 +2,9 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/click_reach.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/shapes/shape_stroke.h"
 

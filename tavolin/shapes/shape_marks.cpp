@@ -6,8 +6,8 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/shapes/point_selection.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/upcalls/current_tool.h"
 

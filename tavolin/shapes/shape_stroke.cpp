@@ -1,6 +1,6 @@
 #include "tavolin/shapes/shape_stroke.h"
 
-#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/document/shape_outline.h"
 
 #include <algorithm>
 

@@ -13,11 +13,11 @@
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/reshaped_masks.h"
 #include "tavolin/shapes/shape_edit.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/upcalls/layer_marks.h"
 #include "tavolin/upcalls/position_readouts.h"
 

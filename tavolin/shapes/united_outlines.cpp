@@ -2,8 +2,8 @@
 
 #include "nxcore/geometry/plane_point.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/shapes/shape_hits.h"
-#include "tavolin/shapes/shape_outline.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "tavolin/text/text_commands.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/layers/layer_locks.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"

@@ -7,11 +7,10 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/shape.h"
-#include "tavolin/layers/layer_changes.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/scripts/hex_data.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_record.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_layers.h"
@@ -22,6 +21,7 @@
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <optional>
 #include <sstream>

@@ -4,7 +4,7 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/layers/layer_locks.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"

@@ -12,7 +12,6 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/mosaic/mosaic.h"
-#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_databases.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/plugins/dynamic_layers.h"
@@ -24,6 +23,7 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
 #include <array>

@@ -4,7 +4,6 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/layers/new_layers.h"
 #include "tavolin/transforms/quad_resampling.h"
 
 #include <cmath>

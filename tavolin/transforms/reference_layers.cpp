@@ -13,6 +13,8 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
@@ -22,14 +24,11 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/io/document_opening.h"
-#include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_databases.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_flattening.h"
-#include "tavolin/layers/layer_locks.h"
-#include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/carried_files.h"
@@ -43,6 +42,7 @@
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
 #include <memory>

@@ -12,7 +12,6 @@
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/layers/layer_changes.h"
 #include "tavolin/text/text_drags.h"
 #include "tavolin/text/text_undo.h"
 #include "tavolin/transforms/layer_transform.h"
@@ -20,6 +19,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/layer_marks.h"
 
 #include <algorithm>

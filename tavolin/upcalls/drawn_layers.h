@@ -22,6 +22,9 @@ void light_ink_anew(picture& painted);
 // Points are selected with their layers: for whoever selects other layers.
 void deselect_points_of_others(canvas& document);
 
+// Queues the redraw of a layer with its marks, or of all when it is the document itself.
+void note_layer_changed(canvas* document, cruiser* changed);
+
 // After a rectangle of a document changed (null: all of it), or a layer in it: the plug-in layers above take it up,
 // and `redraw` asks the view for it. `include_layer` counts the changed layer among them.
 void update_plugin_layers_rect(picture* document, cruiser* changed, const Rect* area, bool redraw, bool include_layer);

@@ -1,5 +1,6 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/layers/alignment.h"
 #include "tavolin/layers/drop_shadow.h"

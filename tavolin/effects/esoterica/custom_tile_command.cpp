@@ -3,12 +3,12 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/mask_values.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/esoterica/custom_tile.h"
 #include "tavolin/effects/esoterica/tile_motifs.h"
-#include "tavolin/masks/mask_values.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/scripts/settings_commands.h"
 

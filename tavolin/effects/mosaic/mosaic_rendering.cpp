@@ -7,9 +7,9 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/mask_values.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/masks/channel_commands.h"
-#include "tavolin/masks/mask_values.h"
 #include "tavolin/shapes/polygon_coverage.h"
 #include "tavolin/undo/document_change.h"
 

@@ -16,12 +16,12 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/float_field.h"
 #include "tavolin/effects/surface/colour_affinity.h"
-#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"

@@ -2,8 +2,8 @@
 
 #include "platform/toolbox/events.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/shapes/shape_hits.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
 
 #include <algorithm>

@@ -7,9 +7,9 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/mask_values.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_moves.h"
-#include "tavolin/masks/mask_values.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 

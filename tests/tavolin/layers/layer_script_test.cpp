@@ -1,4 +1,4 @@
-#include "tavolin/layers/layer_locks.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/layers/layer_script.h"
 
 #include "riplib/picture_database.h"

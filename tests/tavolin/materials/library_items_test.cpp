@@ -7,7 +7,6 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/wet_paint.h"
-#include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/impasto.h"
 #include "tests/tavolin/document/document_fixture.h"
 

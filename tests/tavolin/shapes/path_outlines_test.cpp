@@ -1,5 +1,5 @@
+#include "tavolin/document/curve_flattening.h"
 #include "tavolin/document/frisket.h"
-#include "tavolin/shapes/curve_flattening.h"
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/frisket_widening.h"

@@ -6,7 +6,6 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
-#include "tavolin/layers/new_layers.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/resize_dialog.h"

@@ -1,4 +1,4 @@
-#include "tavolin/masks/mask_values.h"
+#include "tavolin/document/mask_values.h"
 
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"

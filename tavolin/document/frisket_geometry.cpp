@@ -1,5 +1,5 @@
+#include "tavolin/document/curve_flattening.h"
 #include "tavolin/document/frisket.h"
-#include "tavolin/shapes/curve_flattening.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "tavolin/layers/layer_locks.h"
+#include "tavolin/document/layer_locks.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"

@@ -1,4 +1,5 @@
-#include "tavolin/layers/layer_locks.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_locks.h"
 
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_attributes.h"

@@ -1,4 +1,4 @@
-#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/document/shape_outline.h"
 
 #include "nxcore/geometry/plane_point.h"
 #include "tavolin/document/layer_walk.h"

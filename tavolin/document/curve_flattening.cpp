@@ -1,4 +1,4 @@
-#include "tavolin/shapes/curve_flattening.h"
+#include "tavolin/document/curve_flattening.h"
 
 #include <cmath>
 

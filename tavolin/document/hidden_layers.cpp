@@ -1,4 +1,4 @@
-#include "tavolin/layers/hidden_layers.h"
+#include "tavolin/document/hidden_layers.h"
 
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/cruiser.h"

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "tavolin/document/curve_flattening.h"
 #include "tavolin/document/shape.h"
-#include "tavolin/shapes/curve_flattening.h"
 #include "tavolin/upcalls/drawn_layers.h"
 
 #include <functional>
