@@ -13,7 +13,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/wet_paint.h"
-#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"

@@ -11,6 +11,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/framework/services/dialog.h"
+#include "tavolin/layers/layer_margins.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/resize_dialog.h"
 

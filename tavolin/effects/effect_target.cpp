@@ -17,7 +17,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_options.h"
-#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 

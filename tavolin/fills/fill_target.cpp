@@ -12,7 +12,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_options.h"
-#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>

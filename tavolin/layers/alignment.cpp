@@ -14,7 +14,7 @@
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/layers/layer_rows.h"
-#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/shapes/outline_state.h"

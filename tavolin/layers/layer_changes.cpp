@@ -14,7 +14,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/document/thumbnail_cache.h"
-#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_marks.h"

@@ -14,9 +14,9 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/shape_outline.h"
-#include "tavolin/painting/liquid_ink_layer.h"
-#include "tavolin/painting/wet_layers.h"
-#include "tavolin/plugins/dynamic_layers.h"
+#include "tavolin/layers/dynamic_layers.h"
+#include "tavolin/layers/wet/liquid_ink_layer.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/transforms/image_pyramid.h"
 

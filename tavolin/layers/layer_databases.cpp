@@ -9,7 +9,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/pixel_snapshot.h"
 #include "tavolin/undo/undo_changes.h"

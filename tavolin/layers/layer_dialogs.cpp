@@ -17,7 +17,7 @@
 #include "tavolin/layers/layer_masking.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_script.h"
-#include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_changes.h"

@@ -6,7 +6,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/layers/layer_script.h"
-#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"

@@ -9,7 +9,7 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_rows.h"
-#include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/string_commands.h"

@@ -9,7 +9,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"

@@ -15,7 +15,7 @@
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/layer_script.h"
-#include "tavolin/painting/wet_layers.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"

@@ -11,9 +11,9 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/strength_map.h"
+#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/masks/computed_masks.h"
 #include "tavolin/materials/paper_grain.h"
-#include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
 
 #include <algorithm>

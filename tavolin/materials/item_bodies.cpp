@@ -9,11 +9,11 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/nozzle.h"
-#include "tavolin/painting/impasto.h"
 
 #include <algorithm>
 #include <array>

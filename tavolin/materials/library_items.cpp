@@ -20,9 +20,9 @@
 #include "tavolin/document/pixels/mip.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/materials/item_previews.h"
 #include "tavolin/materials/library_item_record.h"
-#include "tavolin/painting/impasto.h"
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/upcalls/document_windows.h"
 

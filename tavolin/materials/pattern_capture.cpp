@@ -24,12 +24,12 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/pattern_tile.h"
-#include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
 

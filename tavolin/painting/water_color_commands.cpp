@@ -15,12 +15,12 @@
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/layers/wet/packed_density.h"
+#include "tavolin/layers/wet/water_color_draft.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/packed_density.h"
 #include "tavolin/painting/spare_processors.h"
 #include "tavolin/painting/stroke_state.h"
-#include "tavolin/painting/water_color_draft.h"
-#include "tavolin/painting/water_color_layer.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
@@ -38,7 +38,6 @@ namespace
 {
 
 constexpr int16_t stroke_name = 1, playback_name = 72, path_stroke_name = 151;
-constexpr uint32_t clear_white = 0xFFFFFFFF;
 
 constexpr BareScriptCommand create_record = {"create_new_water_color_layer", 307, ScriptNeeds::Picture};
 constexpr BareScriptCommand dry_record = {"dry_water_color_layer", 321, ScriptNeeds::Picture};
@@ -223,24 +222,6 @@ bool is_blank(const canvas& document)
 }
 
 } // namespace
-
-layer* new_water_color_layer(canvas* document, const Rect* area)
-{
-    if (!document)
-        document = current_document();
-    if (!document)
-        return nullptr;
-    const BusyCursor busy;
-    const Rect covered = area ? *area : document->bounds;
-    auto* const made = new (std::nothrow) water_color_layer;
-    if (made && init_layer_for_rect(made, *document, covered, clear_white)) {
-        if (make_water_color_databases(*made))
-            return made;
-        release_cruiser(made);
-    }
-    show_alert_message(message_out_of_memory);
-    return nullptr;
-}
 
 water_color_layer* add_water_color_layer(canvas& document, bool above_current)
 {

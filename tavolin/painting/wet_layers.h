@@ -9,15 +9,11 @@ struct layer;
 struct picture;
 struct water_color_layer;
 
-// Layers for paint that flows: watercolour, and liquid ink (tavolin/painting/liquid_ink_layer.h).
+// Layers for paint that flows: watercolour, and liquid ink (tavolin/layers/wet/liquid_ink_layer.h).
 
 // A new one becomes the current layer; null or false when it cannot be made.
 water_color_layer* add_water_color_layer(canvas& document, bool above_current);
 bool create_water_color_layer(bool above_current); // the command
-
-// An empty one over a rectangle of a document, or all of it, that stands in no list yet; null when memory runs out,
-// which the user has been told.
-layer* new_water_color_layer(canvas* document, const Rect* area);
 
 // Commands on the current layer when that is one of watercolour and not locked.
 void lift_canvas_to_water_color_layer(); // makes a layer if there is none

@@ -12,7 +12,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/interface/icons.h"
 #include "tavolin/interface/thumb_list_settings.h"
-#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 
 #include <algorithm>
 

@@ -8,9 +8,9 @@
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
+#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/masks/computed_masks.h"
 #include "tavolin/masks/mask_colour.h"
-#include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
 
 #include "platform/toolbox/windows.h"

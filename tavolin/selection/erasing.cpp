@@ -7,9 +7,9 @@
 #include "tavolin/document/compositing/document_run.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/painting/liquid_ink_layer.h"
-#include "tavolin/painting/packed_density.h"
-#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/layers/wet/liquid_ink_layer.h"
+#include "tavolin/layers/wet/packed_density.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 
 #include <bit>
 #include <cmath>

@@ -7,7 +7,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_copies.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/selection/erasing.h"
 
 #include <algorithm>

@@ -19,7 +19,7 @@
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/new_layers.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/clipboard.h"

@@ -19,7 +19,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_flattening.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/erasing.h"
 #include "tavolin/selection/selection_shapes.h"

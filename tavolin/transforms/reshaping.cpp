@@ -29,7 +29,7 @@
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/new_layers.h"
-#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/outline_state.h"

@@ -17,7 +17,7 @@
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/transforms/canvas_size.h"
+#include "tavolin/layers/layer_margins.h"
 #include "tavolin/transforms/resize_image.h"
 
 #include <algorithm>

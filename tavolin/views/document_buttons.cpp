@@ -1,5 +1,5 @@
 #include "tavolin/views/document_buttons.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 
 #include "platform/drawing/context.h"
 #include "platform/drawing/theme.h"

@@ -24,7 +24,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/io/document_opening.h"
-#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/undo/undo_commands.h"

@@ -14,10 +14,10 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/brush_engine_host.h"
-#include "tavolin/painting/water_color_layer.h"
 
 #include <algorithm>
 #include <cairo.h>

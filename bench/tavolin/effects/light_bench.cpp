@@ -7,7 +7,7 @@
 #include "tavolin/effects/surface/spot_lights.h"
 #include "tavolin/effects/surface/surface_relief.h"
 #include "tavolin/effects/surface/target_miniature.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 
 namespace
 {

@@ -2,9 +2,8 @@
 #include "riplib/rip.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/painting/water_color_draft.h"
-#include "tavolin/painting/water_color_layer.h"
-#include "tavolin/painting/wet_layers.h"
+#include "tavolin/layers/wet/water_color_draft.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 
 #include <benchmark/benchmark.h>
 

@@ -12,7 +12,7 @@
 #include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/layers/annotations.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/upcalls/grid_dialog.h"

@@ -10,7 +10,7 @@
 #include "tavolin/document/compositing/view_overlays.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/upcalls/document_looks.h"
 
 #include <algorithm>

@@ -4,7 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/effect_target.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>

@@ -13,7 +13,7 @@
 #include "tavolin/io/native/record_writer.h"
 #include "tavolin/io/native/resources.h"
 #include "tavolin/io/save_format.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 
 #include <algorithm>
 #include <ranges>

@@ -18,8 +18,8 @@
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/native/record_writer.h"
 #include "tavolin/io/native/resources.h"
-#include "tavolin/painting/liquid_ink_layer.h"
-#include "tavolin/plugins/dynamic_layers.h"
+#include "tavolin/layers/dynamic_layers.h"
+#include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/shapes/shape_record.h"
 #include "tavolin/text/text_block.h"
 

@@ -6,7 +6,7 @@
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/record_writer.h"
 #include "tavolin/io/native/resources.h"
-#include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/selection/stored_selection.h"
 #include "tavolin/shapes/frisket_block.h"
 

@@ -20,7 +20,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_dropping.h"
-#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/command_scope.h"

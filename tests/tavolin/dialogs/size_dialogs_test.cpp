@@ -1,8 +1,8 @@
 #include "dialog_fixture.h"
 
+#include "tavolin/layers/layer_margins.h"
 #include "tavolin/sketchbook/page_dialogs.h"
 #include "tavolin/sketchbook/page_settings.h"
-#include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/resize_dialog.h"
 #include "tests/tavolin/document/document_fixture.h"
 

@@ -2,7 +2,7 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include <cmath>

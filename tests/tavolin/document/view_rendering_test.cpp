@@ -5,7 +5,7 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/picture_databases.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 
 #include "riplib/picture_database.h"
 

@@ -16,8 +16,8 @@
 #include "tavolin/effects/surface/lighting_presets.h"
 #include "tavolin/effects/surface/spot_lights.h"
 #include "tavolin/effects/surface/surface_relief.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/materials/paper_grain.h"
-#include "tavolin/painting/impasto.h"
 #include "tavolin/undo/undo_commands.h"
 
 #include <cmath>

@@ -3,7 +3,7 @@
 #include "tavolin/commands/new_document_dialog.h"
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/commands/size_forms.h"
-#include "tavolin/transforms/canvas_size.h"
+#include "tavolin/layers/layer_margins.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/framework/layout_windows.h"
 

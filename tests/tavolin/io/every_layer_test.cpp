@@ -7,8 +7,8 @@
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/native/record_header.h"
-#include "tavolin/painting/liquid_ink_layer.h"
-#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/layers/wet/liquid_ink_layer.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/text/text_block.h"
 #include "tests/tavolin/document/every_layer.h"
 

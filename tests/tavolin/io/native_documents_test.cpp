@@ -14,7 +14,7 @@
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/native/record_writer.h"
 #include "tavolin/layers/layer_changes.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/frisket_block.h"

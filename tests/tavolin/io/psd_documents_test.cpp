@@ -13,7 +13,7 @@
 #include "tavolin/io/psd/stacking.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/layers/layer_attributes.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/shapes/path_conversion.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/failing_memory.h"

@@ -20,7 +20,7 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_order.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/text/text_block.h"

@@ -7,7 +7,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/wet_paint.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include <filesystem>

@@ -14,7 +14,7 @@
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/new_layers.h"
-#include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/painting/path_strokes.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"

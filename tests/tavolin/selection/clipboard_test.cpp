@@ -13,7 +13,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_options.h"
-#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"

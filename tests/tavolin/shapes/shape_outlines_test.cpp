@@ -1,5 +1,5 @@
 #include "tavolin/document/shape_outline.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/composited_pixels.h"

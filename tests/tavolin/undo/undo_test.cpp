@@ -8,7 +8,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/lost_pixels.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"

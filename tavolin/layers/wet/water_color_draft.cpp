@@ -1,4 +1,4 @@
-#include "tavolin/painting/water_color_draft.h"
+#include "tavolin/layers/wet/water_color_draft.h"
 
 #include "nxcore/memory/thread_errors.h"
 #include "riplib/picture_database.h"

@@ -1,4 +1,4 @@
-#include "tavolin/painting/water_color_flow.h"
+#include "tavolin/layers/wet/water_color_flow.h"
 
 #include "bristlon/host/brush_variant.h"
 #include "bristlon/shared/random.h"
@@ -6,9 +6,9 @@
 #include "riplib/combine/vectors.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/painting/packed_density.h"
-#include "tavolin/painting/row_blocks.h"
-#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/layers/wet/packed_density.h"
+#include "tavolin/layers/wet/row_blocks.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 
 #include <algorithm>
 #include <bit>

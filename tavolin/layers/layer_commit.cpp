@@ -8,7 +8,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/layers/layer_conversion.h"
-#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"

@@ -1,4 +1,4 @@
-#include "tavolin/plugins/dynamic_layers.h"
+#include "tavolin/layers/dynamic_layers.h"
 
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
@@ -19,10 +19,10 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_databases.h"
+#include "tavolin/layers/layer_margins.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/plugins/plugin_registry.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/transforms/canvas_size.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"

@@ -1,4 +1,4 @@
-#include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/layers/wet/liquid_ink_layer.h"
 
 #include "bristlon/host/functions.h"
 #include "platform/renderer/impasto.h"
@@ -11,7 +11,7 @@
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/new_layers.h"
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"

@@ -1,15 +1,20 @@
-#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 
 #include "bristlon/host/functions.h"
 #include "nxcore/memory/thread_errors.h"
 #include "platform/renderer/density_tables.h"
 #include "platform/toolbox/events.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/layers/wet/packed_density.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/packed_density.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -365,4 +370,22 @@ bool make_water_color_databases(water_color_layer& made)
 water_color_layer* as_water_color(cruiser* object)
 {
     return dynamic_cast<water_color_layer*>(object);
+}
+
+layer* new_water_color_layer(canvas* document, const Rect* area)
+{
+    if (!document)
+        document = current_document();
+    if (!document)
+        return nullptr;
+    const BusyCursor busy;
+    const Rect covered = area ? *area : document->bounds;
+    auto* const made = new (std::nothrow) water_color_layer;
+    if (made && init_layer_for_rect(made, *document, covered, clear_white)) {
+        if (make_water_color_databases(*made))
+            return made;
+        release_cruiser(made);
+    }
+    show_alert_message(message_out_of_memory);
+    return nullptr;
 }

@@ -1,4 +1,4 @@
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 
 #include "bristlon/store/methods.h"
 #include "platform/renderer/impasto.h"

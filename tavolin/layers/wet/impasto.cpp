@@ -1,4 +1,4 @@
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 
 #include "platform/renderer/depth.h"
 #include "platform/renderer/impasto.h"

@@ -1,12 +1,14 @@
 #pragma once
 
 #include "tavolin/document/layer.h"
-#include "tavolin/painting/row_blocks.h"
-#include "tavolin/painting/water_color_flow.h"
+#include "tavolin/layers/wet/row_blocks.h"
+#include "tavolin/layers/wet/water_color_flow.h"
 
 #include <cstdint>
 #include <optional>
 #include <vector>
+
+struct canvas;
 
 // A layer on which water carries pigment over the paper. Brushes put both into it; step by step the water evaporates,
 // leaves its pigment on the paper or takes some of it up again, and flows into its neighbours. The layer's pixels are
@@ -72,6 +74,10 @@ private:
 
     RowBlocks m_changed_in_step;
 };
+
+// An empty one over a rectangle of a document, or all of it, that stands in no list yet; null when memory runs out,
+// which the user has been told.
+layer* new_water_color_layer(canvas* document, const Rect* area);
 
 // The databases of a new layer; false: no memory.
 bool make_water_color_databases(water_color_layer& made);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/painting/parted_work.h"
+#include "tavolin/layers/wet/parted_work.h"
 
 #include <array>
 #include <cstdint>

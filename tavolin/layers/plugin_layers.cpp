@@ -1,10 +1,10 @@
-#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/layers/plugin_layers.h"
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/plugins/dynamic_layers.h"
+#include "tavolin/layers/dynamic_layers.h"
 #include "tavolin/upcalls/document_looks.h"
 
 namespace

@@ -1,4 +1,4 @@
-#include "tavolin/painting/impasto.h"
+#include "tavolin/layers/wet/impasto.h"
 
 #include "platform/renderer/impasto.h"
 #include "riplib/picture_database.h"
@@ -9,7 +9,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
-#include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "tavolin/painting/parted_work.h"
-#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/layers/wet/parted_work.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 
 #include <cstdint>
 #include <memory>
