@@ -2,18 +2,18 @@
 
 #include "bristlon/engine/engine.h"
 #include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/brushes/brush_controls.h"
 #include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/brush_tracking.h"
 #include "tavolin/brushes/captured_dab.h"
+#include "tavolin/brushes/dab_preview.h"
+#include "tavolin/brushes/plugin_brushes.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/brush_controls.h"
-#include "tavolin/painting/brush_tracking.h"
-#include "tavolin/painting/dab_preview.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/plugins/plugin_brushes.h"
 
 namespace
 {

@@ -1,13 +1,13 @@
+#include "tavolin/brushes/brush_kind.h"
+#include "tavolin/brushes/brush_values.h"
 #include "tavolin/brushes/methods.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/value_commands.h"
-#include "tavolin/painting/brush_kind.h"
-#include "tavolin/painting/brush_values.h"
-#include "tavolin/painting/variant_swap.h"
 
 #include <cmath>
 
-// What interface objects set on the brush, beyond its plain controls (painting/brush_controls.h).
+// What interface objects set on the brush, beyond its plain controls (brushes/brush_controls.h).
 
 namespace
 {

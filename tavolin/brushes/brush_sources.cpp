@@ -12,9 +12,9 @@
 #include "tavolin/brushes/brush_previews.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/variant_kinds.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/variant_swap.h"
 
 #include <cmath>
 

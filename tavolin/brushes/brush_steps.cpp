@@ -3,10 +3,10 @@
 #include "platform/windows/messages.h"
 #include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/brushes/brush_controls.h"
 #include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/brush_values.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/brush_controls.h"
-#include "tavolin/painting/brush_values.h"
 
 #include <algorithm>
 #include <cwchar>

@@ -6,11 +6,11 @@
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/brushes/brush_controls.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/interface/pop_up_menu.h"
 #include "tavolin/interface/slider_item.h"
-#include "tavolin/painting/brush_controls.h"
-#include "tavolin/painting/variant_swap.h"
 
 #include <algorithm>
 

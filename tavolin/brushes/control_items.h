@@ -1,15 +1,15 @@
 #pragma once
 
+#include "tavolin/brushes/control_table.h"
 #include "tavolin/brushes/variant_texts.h"
 #include "tavolin/interface/palette_item.h"
-#include "tavolin/painting/control_table.h"
 
 #include <functional>
 #include <memory>
 #include <string>
 #include <vector>
 
-// What a palette shows of the brush's controls (see painting/control_table.h). Items ask for their values when they
+// What a palette shows of the brush's controls (see brushes/control_table.h). Items ask for their values when they
 // draw, and grey with the object of their control.
 
 std::unique_ptr<PaletteItem> make_control_slider(const BrushControl& control);

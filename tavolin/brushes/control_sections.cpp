@@ -1,17 +1,17 @@
 #include "tavolin/brushes/control_sections.h"
 
 #include "tavolin/base/texts/menu_texts.h"
+#include "tavolin/brushes/brush_controls.h"
+#include "tavolin/brushes/brush_kind.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/brush_values.h"
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/brushes/methods.h"
+#include "tavolin/brushes/plugin_brushes.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/materials/material_selectors.h"
-#include "tavolin/painting/brush_controls.h"
-#include "tavolin/painting/brush_kind.h"
-#include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/variant_swap.h"
-#include "tavolin/plugins/plugin_brushes.h"
 #include "tavolin/plugins/plugin_registry.h"
 
 #include <algorithm>

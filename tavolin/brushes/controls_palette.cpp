@@ -2,13 +2,13 @@
 
 #include "platform/drawing/theme.h"
 #include "tavolin/base/binding/data_source.h"
+#include "tavolin/brushes/brush_controls.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/brushes/control_sections.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/brushes/wanted_controls.h"
 #include "tavolin/interface/scroll_bar_item.h"
-#include "tavolin/painting/brush_controls.h"
-#include "tavolin/painting/variant_swap.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/palettes.h"
 

@@ -1,8 +1,8 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/theme.h"
 #include "tavolin/brushes/control_items.h"
+#include "tavolin/brushes/dab_preview.h"
 #include "tavolin/interface/object_ids.h"
-#include "tavolin/painting/dab_preview.h"
 
 namespace
 {

@@ -1,9 +1,9 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/theme.h"
 #include "tavolin/brushes/control_items.h"
+#include "tavolin/brushes/variant_swap.h"
+#include "tavolin/brushes/wind_direction.h"
 #include "tavolin/interface/object_ids.h"
-#include "tavolin/painting/variant_swap.h"
-#include "tavolin/painting/wind_direction.h"
 
 #include <cmath>
 #include <numbers>

@@ -1,5 +1,6 @@
 #include "tavolin/upcalls/scripted_work.h"
 
+#include "tavolin/brushes/brush_controls.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/variant_script.h"
 #include "tavolin/cloning/clone_source.h"
@@ -26,7 +27,6 @@
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/materials/pattern_script.h"
 #include "tavolin/materials/weave_library.h"
-#include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"

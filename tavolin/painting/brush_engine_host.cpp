@@ -1,5 +1,5 @@
 #include "tavolin/painting/brush_engine_host.h"
-#include "tavolin/painting/dab_preview.h"
+#include "tavolin/brushes/dab_preview.h"
 
 #include "bristlon/engine/engine.h"
 #include "bristlon/store/clone.h"
@@ -12,6 +12,7 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/methods.h"
+#include "tavolin/brushes/tilt_mapping.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/colour_set.h"
 #include "tavolin/colour/current_colours.h"
@@ -32,7 +33,6 @@
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_options.h"
 #include "tavolin/painting/stroke_state.h"
-#include "tavolin/painting/tilt_mapping.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/undo/undo_stack_entry.h"

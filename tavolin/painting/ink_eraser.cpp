@@ -1,8 +1,8 @@
 #include "tavolin/painting/ink_eraser.h"
 
 #include "tavolin/brushes/applied_brush.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/painting/variant_swap.h"
 
 #include <algorithm>
 #include <optional>

@@ -2,11 +2,11 @@
 #include "tavolin/undo/document_change.h"
 
 #include "bristlon/store/methods.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke_state.h"
-#include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/body_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"

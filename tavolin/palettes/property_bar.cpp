@@ -4,8 +4,8 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/control_sections.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/interface/object_ids.h"
-#include "tavolin/painting/variant_swap.h"
 #include "tavolin/palettes/property_brush_objects.h"
 
 #include <algorithm>

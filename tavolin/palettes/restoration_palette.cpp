@@ -3,11 +3,11 @@
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/brushes/brush_kind.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/choice_item.h"
-#include "tavolin/painting/brush_kind.h"
-#include "tavolin/painting/variant_swap.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>

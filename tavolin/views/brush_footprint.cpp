@@ -3,7 +3,7 @@
 #include "bristlon/dabs/preview.h"
 #include "bristlon/engine/rake.h"
 #include "bristlon/host/brush_kinds.h"
-#include "tavolin/painting/tilt_mapping.h"
+#include "tavolin/brushes/tilt_mapping.h"
 
 #include <algorithm>
 #include <cmath>

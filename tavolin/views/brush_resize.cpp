@@ -1,9 +1,9 @@
 #include "tavolin/views/brush_resize.h"
 
 #include "platform/toolbox/windows.h"
+#include "tavolin/brushes/brush_values.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/painting/brush_values.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>

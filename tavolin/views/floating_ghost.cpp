@@ -5,8 +5,8 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/windows/program_windows.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/painting/stroke_state.h"
-#include "tavolin/painting/variant_swap.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>

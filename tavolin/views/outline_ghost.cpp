@@ -4,9 +4,9 @@
 #include "bristlon/host/brush_kinds.h"
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/variant_swap.h"
 #include "tavolin/views/brush_footprint.h"
 #include "tavolin/views/edit_area.h"
 

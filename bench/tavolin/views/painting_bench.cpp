@@ -6,7 +6,7 @@
 #include "tavolin/base/content/resource_folders.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/base/windows/program_windows.h"
-#include "tavolin/painting/brush_values.h"
+#include "tavolin/brushes/brush_values.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/view_rotation.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/painting/brush_tracking.h"
+#include "tavolin/brushes/brush_tracking.h"
 
 #include <cstdint>
 

@@ -6,6 +6,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/brush_tracking.h"
 #include "tavolin/colour/colour_set_file.h"
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/colour/current_colours.h"
@@ -21,7 +22,6 @@
 #include "tavolin/materials/paper_settings.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/materials/weave_library.h"
-#include "tavolin/painting/brush_tracking.h"
 #include "tavolin/scripts/painters_scripts.h"
 #include "tavolin/undo/undo_steps.h"
 

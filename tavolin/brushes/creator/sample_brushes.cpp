@@ -1,8 +1,8 @@
 #include "tavolin/brushes/creator/sample_brushes.h"
 
 #include "bristlon/shared/fixed_math.h"
-#include "tavolin/painting/brush_controls.h"
-#include "tavolin/painting/control_table.h"
+#include "tavolin/brushes/brush_controls.h"
+#include "tavolin/brushes/control_table.h"
 
 #include <algorithm>
 #include <cmath>

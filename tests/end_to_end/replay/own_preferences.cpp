@@ -2,6 +2,7 @@
 
 #include "tavolin/app/preferences/general_preferences.h"
 #include "tavolin/base/binding/preference_values.h"
+#include "tavolin/brushes/brush_tracking.h"
 #include "tavolin/colour/profile_catalogue.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
@@ -9,7 +10,6 @@
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/fills/paint_bucket.h"
 #include "tavolin/layers/layer_options.h"
-#include "tavolin/painting/brush_tracking.h"
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/selection/selection_edges.h"
 #include "tavolin/shapes/shape_attributes.h"

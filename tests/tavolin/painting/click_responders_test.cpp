@@ -1,5 +1,5 @@
 #include "tavolin/base/binding/click_responder.h"
-#include "tavolin/painting/brush_values.h"
+#include "tavolin/brushes/brush_values.h"
 #include "tests/tavolin/painting/painter.h"
 
 using ClickResponders = Painter;

@@ -1,3 +1,4 @@
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/profile_changes.h"
 #include "tavolin/document/channels.h"
@@ -25,7 +26,6 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_state.h"
-#include "tavolin/painting/variant_swap.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/selection_shapes.h"

@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/events.h"
 #include "tavolin/base/binding/data_source.h"
-#include "tavolin/painting/variant_swap.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 

@@ -2,6 +2,7 @@
 
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/brushes/brush_values.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas_grid.h"
@@ -14,7 +15,6 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/new_layers.h"
-#include "tavolin/painting/brush_values.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_creation.h"

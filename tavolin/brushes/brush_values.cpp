@@ -1,4 +1,4 @@
-#include "tavolin/painting/brush_values.h"
+#include "tavolin/brushes/brush_values.h"
 
 #include "bristlon/engine/engine.h"
 #include "bristlon/shared/fixed_math.h"
@@ -6,11 +6,11 @@
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/brush_sources.h"
+#include "tavolin/brushes/dab_preview.h"
+#include "tavolin/brushes/tool_brush_sources.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/dab_preview.h"
-#include "tavolin/painting/tool_brush_sources.h"
-#include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_commands.h"
 
 namespace

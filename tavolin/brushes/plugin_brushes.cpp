@@ -1,8 +1,8 @@
-#include "tavolin/plugins/plugin_brushes.h"
+#include "tavolin/brushes/plugin_brushes.h"
 
 #include "bristlon/host/brush_variant.h"
+#include "tavolin/brushes/brush_kind.h"
 #include "tavolin/brushes/variant_kinds.h"
-#include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/plugins/plugin_registry.h"
 

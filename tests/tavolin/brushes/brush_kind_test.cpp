@@ -1,12 +1,12 @@
-#include "tavolin/painting/brush_kind.h"
+#include "tavolin/brushes/brush_kind.h"
 
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/brushes/applied_brush.h"
+#include "tavolin/brushes/brush_controls.h"
 #include "tavolin/brushes/brush_selection.h"
-#include "tavolin/painting/brush_controls.h"
+#include "tavolin/brushes/variant_differences.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/variant_differences.h"
-#include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tests/tavolin/painting/painter.h"
 

@@ -1,8 +1,8 @@
-#include "tavolin/painting/tool_brush_sources.h"
+#include "tavolin/brushes/tool_brush_sources.h"
 
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/binding/source_registry.h"
-#include "tavolin/painting/variant_swap.h"
+#include "tavolin/brushes/variant_swap.h"
 
 namespace
 {

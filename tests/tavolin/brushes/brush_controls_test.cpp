@@ -1,13 +1,13 @@
-#include "tavolin/painting/brush_controls.h"
+#include "tavolin/brushes/brush_controls.h"
 
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/brushes/control_table.h"
 #include "tavolin/brushes/variant_fields.h"
+#include "tavolin/brushes/wind_direction.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/interface/palette_object.h"
 #include "tavolin/materials/nozzle.h"
-#include "tavolin/painting/control_table.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/wind_direction.h"
 #include "tavolin/scripts/script_text.h"
 #include "tests/tavolin/painting/painter.h"
 

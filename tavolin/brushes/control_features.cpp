@@ -1,9 +1,9 @@
-#include "tavolin/painting/control_features.h"
+#include "tavolin/brushes/control_features.h"
 
 #include "bristlon/host/brush_kinds.h"
+#include "tavolin/brushes/brush_kind.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_kinds.h"
-#include "tavolin/painting/brush_kind.h"
 
 using enum DabType;
 

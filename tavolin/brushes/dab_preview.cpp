@@ -1,4 +1,4 @@
-#include "tavolin/painting/dab_preview.h"
+#include "tavolin/brushes/dab_preview.h"
 
 #include "bristlon/dabs/preview.h"
 #include "bristlon/shared/fixed_math.h"
@@ -6,10 +6,10 @@
 #include "platform/toolbox/fixed.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/captured_dab.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/variant_swap.h"
 #include "tavolin/upcalls/brush_feedback.h"
 
 #include <algorithm>

@@ -1,13 +1,13 @@
-#include "tavolin/painting/brush_kind_controls.h"
+#include "tavolin/brushes/brush_kind_controls.h"
 
+#include "tavolin/brushes/brush_controls.h"
+#include "tavolin/brushes/brush_kind.h"
+#include "tavolin/brushes/control_features.h"
+#include "tavolin/brushes/control_table.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/brush_controls.h"
-#include "tavolin/painting/brush_kind.h"
-#include "tavolin/painting/control_features.h"
-#include "tavolin/painting/control_table.h"
 
 using namespace brush_features;
 

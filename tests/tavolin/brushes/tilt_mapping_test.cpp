@@ -1,4 +1,4 @@
-#include "tavolin/painting/tilt_mapping.h"
+#include "tavolin/brushes/tilt_mapping.h"
 
 TEST(TiltMapping, FollowsTheTransition)
 {

@@ -1,9 +1,9 @@
-#include "tavolin/painting/control_scripts.h"
+#include "tavolin/brushes/control_scripts.h"
 
 #include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/fixed.h"
-#include "tavolin/painting/brush_controls.h"
-#include "tavolin/painting/control_table.h"
+#include "tavolin/brushes/brush_controls.h"
+#include "tavolin/brushes/control_table.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"

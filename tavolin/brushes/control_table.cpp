@@ -1,13 +1,13 @@
-#include "tavolin/painting/control_table.h"
+#include "tavolin/brushes/control_table.h"
 
 #include "bristlon/shared/fixed_math.h"
+#include "tavolin/brushes/brush_kind.h"
+#include "tavolin/brushes/brush_values.h"
+#include "tavolin/brushes/control_features.h"
+#include "tavolin/brushes/control_scripts.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/palette_object.h"
 #include "tavolin/materials/nozzle.h"
-#include "tavolin/painting/brush_kind.h"
-#include "tavolin/painting/brush_values.h"
-#include "tavolin/painting/control_features.h"
-#include "tavolin/painting/control_scripts.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "tavolin/painting/brush_tracking.h"
+#include "tavolin/brushes/brush_tracking.h"
 
 #include "bristlon/host/stroke.h"
 #include "bristlon/shared/fixed_math.h"

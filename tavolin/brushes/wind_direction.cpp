@@ -1,9 +1,9 @@
-#include "tavolin/painting/wind_direction.h"
+#include "tavolin/brushes/wind_direction.h"
 
 #include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
 

@@ -1,9 +1,9 @@
-#include "tavolin/painting/variant_differences.h"
+#include "tavolin/brushes/variant_differences.h"
 
 #include "bristlon/host/brush_variant.h"
 #include "bristlon/shared/fixed_math.h"
-#include "tavolin/painting/brush_controls.h"
-#include "tavolin/painting/wind_direction.h"
+#include "tavolin/brushes/brush_controls.h"
+#include "tavolin/brushes/wind_direction.h"
 #include "tavolin/scripts/script_commands.h"
 
 namespace

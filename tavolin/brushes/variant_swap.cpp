@@ -1,13 +1,13 @@
-#include "tavolin/painting/variant_swap.h"
+#include "tavolin/brushes/variant_swap.h"
 
 #include "bristlon/engine/engine.h"
 #include "tavolin/brushes/applied_brush.h"
+#include "tavolin/brushes/brush_controls.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/dab_preview.h"
+#include "tavolin/brushes/tool_brush_sources.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/brush_controls.h"
-#include "tavolin/painting/dab_preview.h"
-#include "tavolin/painting/tool_brush_sources.h"
 
 VariantSwap& get_variant_swap()
 {
