@@ -1,4 +1,4 @@
-#include "tavolin/cloning/clone_source.h"
+#include "tavolin/materials/clone_source.h"
 
 #include "bristlon/store/clone.h"
 #include "tavolin/scripts/number_commands.h"

@@ -1,7 +1,7 @@
 #include "tavolin/brushes/variant_swap.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/documents_in_scripts.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"

@@ -1,7 +1,7 @@
 #include "tavolin/brushes/variant_swap.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/value_commands.h"
+#include "tavolin/materials/clone_source.h"
 
 // What interface objects set for cloning.
 

@@ -1,12 +1,12 @@
 #include "tavolin/cloning/photo_painting.h"
 
 #include "tavolin/base/content/features.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/source_image.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/painting_run.h"
 #include "tavolin/selection/deletion.h"

@@ -2,12 +2,12 @@
 
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/recent_documents.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/document_windows.h"

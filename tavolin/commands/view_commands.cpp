@@ -1,11 +1,11 @@
 #include "tavolin/commands/view_commands.h"
 
-#include "tavolin/cloning/clone_source.h"
-#include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_moves.h"
+#include "tavolin/materials/clone_source.h"
+#include "tavolin/materials/tracing_paper.h"
 
 namespace
 {

@@ -2,12 +2,12 @@
 
 #include "bristlon/store/clone.h"
 #include "nxcore/memory/thread_errors.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/mask_values.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/paper_grain.h"
 
 #include "riplib/picture_database.h"

@@ -4,7 +4,7 @@
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/pixels/seed_fill.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/fills/fill_source.h"
+#include "tavolin/materials/fill_source.h"
 
 #include <algorithm>
 #include <array>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/fills/fill_source.h"
+#include "tavolin/materials/fill_source.h"
 
 // The Fill command: pours what `fill_source` tells over the selection, or over all of the layer or document. One undo
 // step, recorded in scripts.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
-#include "tavolin/fills/fill_source.h"
+#include "tavolin/materials/fill_source.h"
 
 #include <cstdint>
 #include <vector>

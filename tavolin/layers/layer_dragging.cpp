@@ -28,6 +28,7 @@
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/layer_transfer.h"
 #include "tavolin/materials/image_portfolio.h"
+#include "tavolin/materials/portfolio_naming.h"
 #include "tavolin/shapes/shape_transforms.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/transforms/transform_handles.h"

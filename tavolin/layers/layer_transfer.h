@@ -5,6 +5,3 @@ struct cruiser;
 
 // Puts a copy of a layer into another document. False: that does not take it.
 bool transfer_layer_to_document(canvas* target, cruiser* original);
-
-// Asks for a name and moves the layer into the image portfolio. False: it stays.
-bool add_layer_to_portfolio(canvas* document, cruiser* moved);

@@ -5,7 +5,6 @@
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/popup_control.h"
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
@@ -13,6 +12,7 @@
 #include "tavolin/effects/strength_map.h"
 #include "tavolin/layers/plugin_layers.h"
 #include "tavolin/masks/computed_masks.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/scripts/script_text.h"
 

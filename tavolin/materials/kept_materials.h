@@ -1,8 +1,8 @@
 #pragma once
 
-#include "tavolin/cloning/clone_source.h"
-#include "tavolin/fills/fill_source.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/fill_source.h"
 #include "tavolin/materials/gradation.h"
 #include "tavolin/materials/material_libraries.h"
 

@@ -2,8 +2,8 @@
 
 #include "platform/toolbox/fixed.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/picture.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/library_item_script.h"

@@ -3,12 +3,12 @@
 #include "platform/toolbox/menus.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/menu_texts.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/state_texts.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/last_effects.h"
 

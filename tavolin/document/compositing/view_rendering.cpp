@@ -1,7 +1,5 @@
 #include "tavolin/document/compositing/view_rendering.h"
 
-#include "tavolin/cloning/clone_source.h"
-#include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
@@ -11,6 +9,8 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/plugin_layers.h"
+#include "tavolin/materials/clone_source.h"
+#include "tavolin/materials/tracing_paper.h"
 #include "tavolin/upcalls/document_looks.h"
 
 #include <algorithm>

@@ -1,6 +1,5 @@
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/mask_values.h"
@@ -9,6 +8,7 @@
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/esoterica/custom_tile.h"
 #include "tavolin/effects/esoterica/tile_motifs.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/scripts/settings_commands.h"
 

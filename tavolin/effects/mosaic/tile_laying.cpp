@@ -2,11 +2,11 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/random_numbers.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/colour_variation.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/materials/clone_source.h"
 
 #include <algorithm>
 #include <cmath>

@@ -7,12 +7,12 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/vintrel/vintrel_apply.h"
 #include "tavolin/effects/vintrel/vintrel_dialog.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_commands.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/upcalls/interface_state.h"
 
 namespace

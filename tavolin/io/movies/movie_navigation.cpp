@@ -4,9 +4,9 @@
 #include "tavolin/base/dialogs/edit_control_helper.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/item_numbers.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/movies/movie.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/upcalls/interface_state.h"
 

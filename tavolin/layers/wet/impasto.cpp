@@ -3,12 +3,12 @@
 #include "platform/renderer/depth.h"
 #include "platform/renderer/impasto.h"
 #include "tavolin/base/toolbox/alerts.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/pixels/picture_sampling.h"
+#include "tavolin/materials/clone_source.h"
 
 namespace
 {

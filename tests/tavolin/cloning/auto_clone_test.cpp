@@ -2,8 +2,8 @@
 
 #include "riplib/picture_database.h"
 #include "riplib/tile_manager.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/painting/painter.h"

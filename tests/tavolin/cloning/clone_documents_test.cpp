@@ -1,7 +1,7 @@
 #include "tavolin/cloning/clone_documents.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/cloning/clone_source.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tests/tavolin/views/document_window_fixture.h"

@@ -1,12 +1,12 @@
 #include "tavolin/cloning/source_image.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/views/document_window_fixture.h"

@@ -2,7 +2,6 @@
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/selection.h"
@@ -12,6 +11,7 @@
 #include "tavolin/effects/surface/warp_fields.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/masks/channel_commands.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 

@@ -8,7 +8,6 @@
 #include "platform/toolbox/resources.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/contents_manager.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/effect_target.h"
@@ -17,6 +16,7 @@
 #include "tavolin/effects/surface/spot_lights.h"
 #include "tavolin/effects/surface/surface_relief.h"
 #include "tavolin/layers/wet/impasto.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/undo/undo_commands.h"
 

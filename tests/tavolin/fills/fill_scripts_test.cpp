@@ -1,9 +1,9 @@
 #include "tests/tavolin/scripts/script_texts.h"
 
-#include "tavolin/fills/fill_source.h"
 #include "tavolin/fills/paint_bucket.h"
 #include "tavolin/fills/paint_bucket_script.h"
 #include "tavolin/materials/current_gradation.h"
+#include "tavolin/materials/fill_source.h"
 
 namespace
 {

@@ -4,10 +4,10 @@
 
 #include "platform/toolbox/paths.h"
 #include "riplib/picture_database.h"
-#include "tavolin/cloning/clone_source.h"
-#include "tavolin/fills/fill_source.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/fill_source.h"
 #include "tavolin/materials/kept_materials.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"

@@ -1,5 +1,5 @@
 #include "tavolin/cloning/auto_painting.h"
-#include "tavolin/cloning/clone_source.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/selection/selection_shapes.h"

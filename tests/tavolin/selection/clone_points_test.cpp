@@ -1,4 +1,4 @@
-#include "tavolin/cloning/clone_source.h"
+#include "tavolin/materials/clone_source.h"
 
 #include "tests/tavolin/document/document_fixture.h"
 

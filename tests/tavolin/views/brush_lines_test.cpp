@@ -1,6 +1,6 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
-#include "tavolin/cloning/clone_source.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_history.h"

@@ -4,7 +4,6 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "tavolin/cloning/clone_documents.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/told_profiles.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/documents.h"
@@ -14,6 +13,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/tonal/negative.h"
 #include "tavolin/interface/typing_field.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/recording_headers.h"

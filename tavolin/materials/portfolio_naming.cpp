@@ -1,4 +1,4 @@
-#include "tavolin/layers/layer_transfer.h"
+#include "tavolin/materials/portfolio_naming.h"
 
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/text.h"

@@ -1,12 +1,12 @@
-#include "tavolin/cloning/tracing_paper.h"
+#include "tavolin/materials/tracing_paper.h"
 
 #include "tavolin/base/binding/source_registry.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/movies/movie.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
 

@@ -1,4 +1,4 @@
-#include "tavolin/cloning/clone_source.h"
+#include "tavolin/materials/clone_source.h"
 
 #include "platform/toolbox/windows.h"
 #include "tavolin/document/canvas.h"
