@@ -5,6 +5,7 @@
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/plugins/plugin_registry.h"
+#include "tavolin/upcalls/plugin_suites.h"
 
 #include <algorithm>
 

@@ -3,9 +3,9 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/layers/layer_moves.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/tracing_paper.h"
+#include "tavolin/selection/selection_floating.h"
 
 namespace
 {

@@ -11,8 +11,8 @@
 #include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/windows/monitor_manager.h"
+#include "tavolin/document/preset_grid.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/effects/preset_grid.h"
 #include "tavolin/io/file_previews.h"
 
 #include <algorithm>

@@ -4,18 +4,8 @@
 
 struct canvas;
 struct cruiser;
-struct picture;
 
-// Lifting selected pixels into a layer of their own, and moving and copying layers.
-
-struct FloatOptions {
-    bool rectangular = false; // the selected rectangle, whatever the mask says
-    bool keep_source = false; // a copy: the pixels also stay where they were
-    bool switch_tool = false;
-};
-
-// From the document or one of its image layers; false: no floater was made.
-bool float_selection_to_layer(canvas* document, picture* source, const FloatOptions& options);
+// Moving, copying and removing layers.
 
 // Also records the move in scripts. `same_step` adds to the undo step of the last move.
 void move_selected_layers(canvas& document, int dh, int dv, bool same_step = false);

@@ -11,7 +11,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
-#include "tavolin/effects/preset_grid.h"
+#include "tavolin/document/preset_grid.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/materials/mover_library.h"
 

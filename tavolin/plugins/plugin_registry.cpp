@@ -1,6 +1,7 @@
 #include "tavolin/plugins/plugin_registry.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "tavolin/upcalls/plugin_suites.h"
 
 #include <algorithm>
 #include <cstring>

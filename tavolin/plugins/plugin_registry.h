@@ -28,5 +28,3 @@ const Plugin* find_plugin(std::string_view identifier);
 
 // Its answer. One that throws has failed.
 int send_to_plugin(const Plugin& plugin, const char* message, void* record = nullptr);
-
-const SuiteTable& plugin_suites();

@@ -1,5 +1,4 @@
 #include "tavolin/cloning/auto_clone.h"
-#include "tavolin/colour/posterize.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/effects/esoterica/apply_marbling.h"
 #include "tavolin/effects/esoterica/auto_veldrin.h"
@@ -36,6 +35,7 @@
 #include "tavolin/effects/tonal/equalize.h"
 #include "tavolin/effects/tonal/match_palette.h"
 #include "tavolin/effects/tonal/negative.h"
+#include "tavolin/effects/tonal/posterize.h"
 #include "tavolin/effects/tonal/posterize_levels.h"
 #include "tavolin/effects/tonal/video_colours.h"
 #include "tavolin/fills/fill_selection.h"

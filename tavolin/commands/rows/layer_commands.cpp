@@ -2,7 +2,6 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/interface/thumb_list_settings.h"
-#include "tavolin/layers/alignment.h"
 #include "tavolin/layers/drop_shadow.h"
 #include "tavolin/layers/dynamic_layers.h"
 #include "tavolin/layers/layer_attributes.h"
@@ -28,6 +27,7 @@
 #include "tavolin/shapes/shape_conversion.h"
 #include "tavolin/shapes/shape_duplicates.h"
 #include "tavolin/text/text_conversion.h"
+#include "tavolin/transforms/alignment.h"
 #include "tavolin/views/document_overlays.h"
 
 namespace

@@ -2,10 +2,10 @@
 
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/colour_pick.h"
-#include "tavolin/layers/layer_dragging.h"
 #include "tavolin/shapes/shape_transforms.h"
 #include "tavolin/transforms/transform_handles.h"
 #include "tavolin/views/edit_area.h"
+#include "tavolin/views/tools/layer_dragging.h"
 
 #include <utility>
 

@@ -14,6 +14,7 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/layer_moves.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_object.h"

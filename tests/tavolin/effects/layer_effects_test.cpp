@@ -7,7 +7,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/effects/esoterica/auto_veldrin.h"
 #include "tavolin/effects/esoterica/sphere_points.h"
-#include "tavolin/layers/alignment.h"
+#include "tavolin/transforms/alignment.h"
 #include "tavolin/transforms/quad_mapping.h"
 #include "tavolin/undo/undo_commands.h"
 

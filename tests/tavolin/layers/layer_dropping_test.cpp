@@ -14,6 +14,7 @@
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
+#include "tavolin/selection/selection_floating.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/interface_state.h"

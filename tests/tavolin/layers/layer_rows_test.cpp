@@ -1,4 +1,5 @@
 #include "tavolin/layers/layer_rows.h"
+#include "tavolin/selection/selection_floating.h"
 
 #include "tavolin/commands/state_texts.h"
 #include "tavolin/document/compositing/thumbnails.h"

@@ -6,7 +6,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/toolbox/resource_records.h"
-#include "tavolin/materials/applied_textures.h"
+#include "tavolin/effects/surface/applied_textures.h"
 #include "tavolin/materials/document_paper.h"
 #include "tavolin/materials/mover_library.h"
 #include "tavolin/materials/paper_grain.h"

@@ -1,4 +1,6 @@
-#include "tavolin/plugins/plugin_registry.h"
+#include "tavolin/io/formats/written_previews.h"
+#include "tavolin/plugins/plugin_api.h"
+#include "tavolin/upcalls/plugin_suites.h"
 
 #include "tests/tavolin/dialogs/dialog_fixture.h"
 #include "tests/tavolin/document/document_fixture.h"

@@ -1,4 +1,5 @@
 #include "tavolin/plugins/host/plugin_host.h"
+#include "tavolin/upcalls/plugin_suites.h"
 
 #include "platform/drawing/graphics.h"
 #include "platform/toolbox/memory.h"

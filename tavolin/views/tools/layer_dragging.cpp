@@ -1,4 +1,4 @@
-#include "tavolin/layers/layer_dragging.h"
+#include "tavolin/views/tools/layer_dragging.h"
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
@@ -29,6 +29,7 @@
 #include "tavolin/layers/layer_transfer.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/portfolio_naming.h"
+#include "tavolin/selection/selection_floating.h"
 #include "tavolin/shapes/shape_transforms.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/transforms/transform_handles.h"

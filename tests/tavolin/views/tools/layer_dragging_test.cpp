@@ -1,4 +1,5 @@
-#include "tavolin/layers/layer_dragging.h"
+#include "tavolin/selection/selection_floating.h"
+#include "tavolin/views/tools/layer_dragging.h"
 
 #include "tests/platform/toolbox/toolbox_session.h"
 #include "tests/tavolin/document/document_fixture.h"

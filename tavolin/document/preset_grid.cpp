@@ -1,4 +1,4 @@
-#include "tavolin/effects/preset_grid.h"
+#include "tavolin/document/preset_grid.h"
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/port_graphics.h"

@@ -1,4 +1,4 @@
-#include "tavolin/effects/vintrel/vintrel_commands.h"
+#include "tavolin/io/movies/vintrel_commands.h"
 
 #include "platform/toolbox/dialogs.h"
 #include "tavolin/base/texts/message_boxes.h"

@@ -1,4 +1,4 @@
-#include "tavolin/colour/posterize.h"
+#include "tavolin/effects/tonal/posterize.h"
 
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/message_boxes.h"

@@ -1,4 +1,4 @@
-#include "tavolin/colour/posterize.h"
+#include "tavolin/effects/tonal/posterize.h"
 
 #include "tests/tavolin/document/document_fixture.h"
 

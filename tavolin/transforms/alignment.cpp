@@ -1,4 +1,4 @@
-#include "tavolin/layers/alignment.h"
+#include "tavolin/transforms/alignment.h"
 
 #include "platform/drawing/graphics.h"
 #include "platform/drawing/theme.h"

@@ -1,7 +1,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/layers/alignment.h"
 #include "tavolin/layers/layer_order.h"
+#include "tavolin/transforms/alignment.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/every_layer.h"
 

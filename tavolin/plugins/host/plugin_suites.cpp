@@ -1,3 +1,4 @@
+#include "tavolin/upcalls/plugin_suites.h"
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
@@ -7,7 +8,7 @@
 #include "tavolin/layers/dynamic_layers.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/painting/engine_pictures.h"
-#include "tavolin/plugins/plugin_registry.h"
+#include "tavolin/plugins/plugin_api.h"
 #include "tavolin/selection/system_clipboard.h"
 #include "tavolin/shapes/shape_creation.h"
 

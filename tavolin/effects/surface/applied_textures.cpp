@@ -1,4 +1,4 @@
-#include "tavolin/materials/applied_textures.h"
+#include "tavolin/effects/surface/applied_textures.h"
 
 #include "platform/toolbox/paths.h"
 #include "tavolin/base/content/contents_manager.h"
