@@ -8,7 +8,7 @@
 #include "tavolin/cloning/auto_painting_settings.h"
 #include "tavolin/cloning/stroke_numbers.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/effects/strength_map.h"
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/painting/stroke_points.h"
 
 #include <algorithm>

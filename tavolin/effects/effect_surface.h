@@ -60,12 +60,6 @@ using EffectWork = std::function<bool(EffectSurface& surface)>;
 // For effects that carry paint to other places: they take its relief along.
 EffectWork with_relief(const EffectWork& carry);
 
-// A clear pixel of a layer has no colour, whatever was left there. Whoever takes colours from layers sees white.
-constexpr uint32_t without_clear_colour(uint32_t pixel)
-{
-    return pixel >= 0xFF000000 ? 0xFFFFFFFF : pixel;
-}
-
 // A row of the area.
 struct EffectRow {
     int v, h; // of the first pixel

@@ -9,6 +9,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/pixels/picture_wrap.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"

@@ -4,8 +4,8 @@
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
 #include "nxcore/memory/thread_errors.h"
+#include "tavolin/document/pixels/box_blur.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/effects/box_blur.h"
 #include "tavolin/effects/strength_map.h"
 
 #include <algorithm>

@@ -6,6 +6,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/mask_values.h"
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/paper_grain.h"

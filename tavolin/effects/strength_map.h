@@ -40,12 +40,6 @@ private:
     std::vector<uint8_t> m_values;
 };
 
-// The grey that a colour looks like.
-constexpr uint8_t luminance_of(uint32_t pixel)
-{
-    return uint8_t((30 * (pixel >> 16 & 0xFF) + 59 * (pixel >> 8 & 0xFF) + 11 * (pixel & 0xFF)) / 100);
-}
-
 // Changes every pixel by `change(pixel)`, or by `change(pixel, strength)` where strengths differ.
 template <class Change>
 bool change_with_strength(EffectSurface& surface, int16_t source, const Change& change)

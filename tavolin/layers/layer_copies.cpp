@@ -4,6 +4,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/image_pyramid.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
@@ -18,7 +19,6 @@
 #include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/text/text_block.h"
-#include "tavolin/transforms/image_pyramid.h"
 
 #include <algorithm>
 #include <memory>

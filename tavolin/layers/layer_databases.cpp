@@ -9,8 +9,8 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/reshaped_parts.h"
 #include "tavolin/layers/wet/water_color_layer.h"
-#include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/pixel_snapshot.h"
 #include "tavolin/undo/undo_changes.h"
 

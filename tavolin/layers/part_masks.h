@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/effects/box_blur.h"
+#include "tavolin/document/pixels/box_blur.h"
 
 #include <functional>
 

@@ -3,7 +3,7 @@
 #include "bristlon/shared/pixels.h"
 #include "platform/toolbox/fixed.h"
 #include "tavolin/base/toolbox/record_fields.h"
-#include "tavolin/effects/fine_hues.h"
+#include "tavolin/colour/fine_hues.h"
 
 #include <algorithm>
 

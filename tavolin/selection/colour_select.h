@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/effects/colour_range.h"
+#include "tavolin/colour/colour_range.h"
 
 struct canvas;
 

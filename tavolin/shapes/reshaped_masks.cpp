@@ -3,9 +3,10 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/pixels/quad_mapping.h"
+#include "tavolin/document/pixels/transform_quad.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/transforms/quad_mapping.h"
-#include "tavolin/transforms/reshaping.h"
+#include "tavolin/document/reshaped_parts.h"
 #include "tavolin/undo/undo_recorders.h"
 
 #include <algorithm>

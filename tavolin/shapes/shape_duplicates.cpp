@@ -7,6 +7,7 @@
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_locks.h"
+#include "tavolin/document/layer_transform.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
@@ -16,7 +17,6 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/reshaped_masks.h"
 #include "tavolin/shapes/shape_edit.h"
-#include "tavolin/transforms/layer_transform.h"
 #include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/interface_state.h"
 

@@ -10,6 +10,7 @@
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/reshaped_parts.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/layers/dynamic_layers.h"

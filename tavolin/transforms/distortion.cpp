@@ -1,11 +1,11 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/pixels/quad_mapping.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/rect_mapping.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/transforms/quad_mapping.h"
 #include "tavolin/transforms/reshaping.h"
 
 #include <array>

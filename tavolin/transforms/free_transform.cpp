@@ -16,6 +16,7 @@
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/reshaped_parts.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_flattening.h"

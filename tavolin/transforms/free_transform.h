@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bristlon/host/picture_database.h"
-#include "tavolin/transforms/transform_quad.h"
+#include "tavolin/document/pixels/transform_quad.h"
 
 #include <vector>
 

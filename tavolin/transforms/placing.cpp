@@ -14,10 +14,10 @@
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/inverting_pen.h"
+#include "tavolin/document/layer_transform.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/file_messages.h"
-#include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/upcalls/dialog_overlay.h"
 

@@ -2,7 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/transforms/transform_quad.h"
+#include "tavolin/document/pixels/transform_quad.h"
 
 #include <optional>
 

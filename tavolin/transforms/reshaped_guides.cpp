@@ -3,8 +3,8 @@
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/pixels/quad_mapping.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/transforms/quad_mapping.h"
 #include "tavolin/undo/undo_changes.h"
 
 #include <cmath>

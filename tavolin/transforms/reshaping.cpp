@@ -21,7 +21,10 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/picture_databases.h"
+#include "tavolin/document/pixels/quad_mapping.h"
+#include "tavolin/document/pixels/transform_quad.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/reshaped_parts.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/effects/mosaic/mosaic.h"
@@ -33,7 +36,6 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/outline_state.h"
-#include "tavolin/transforms/quad_mapping.h"
 #include "tavolin/transforms/reshaped_guides.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
@@ -54,39 +56,7 @@ Rect extent_of(const picture& object)
     return moved_rect(object.Whole(), object.origin_h, object.origin_v);
 }
 
-// --- Values of masks, which are packed: they travel as words
-
-using ReadValues = std::function<void(int v, int h, int count, uint8_t* values)>;
-using WriteValues = std::function<void(int v, int h, int count, const uint8_t* values)>;
-
-// Rows and columns are those of the document.
-bool reshape_values(const transform_quad& quad, uint8_t outside, const ReadValues& read, const Rect& to,
-                    const WriteValues& write)
-{
-    const Rect& from = quad.start;
-    const uint32_t outside_word = uint32_t(outside) << 24;
-    picture_database before, after;
-    const bool made = new_database_ref(before, nullptr, rect_width(from), rect_height(from), outside_word) &&
-                      new_database_ref(after, nullptr, rect_width(to), rect_height(to), outside_word);
-    if (made) {
-        std::vector<uint8_t> values(size_t(std::max(rect_width(from), rect_width(to))));
-        std::vector<uint32_t> words(values.size());
-        for (int v = from.top; v < from.bottom; ++v) {
-            read(v, from.left, rect_width(from), values.data());
-            std::ranges::transform(values, words.begin(), [](uint8_t value) { return uint32_t(value) << 24; });
-            before->pb_put(v - from.top, 0, rect_width(from), words.data());
-        }
-        resample_quad(quad, {PlaneKind::Document, before, {}, after, {to.top, to.left}, outside_word}, to);
-        for (int v = to.top; v < to.bottom; ++v) {
-            after->pb_get(v - to.top, 0, rect_width(to), words.data());
-            std::ranges::transform(words, values.begin(), [](uint32_t word) { return uint8_t(word >> 24); });
-            write(v, to.left, rect_width(to), values.data());
-        }
-    }
-    dispose_database_ref(before);
-    dispose_database_ref(after);
-    return made;
-}
+// --- Masks and channels
 
 // Of a mask beside the content only what moves along with it is known.
 bool reshape_layer_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad, cruiser& to)
@@ -94,21 +64,6 @@ bool reshape_layer_mask(const canvas& document, const layer_mask_channel& mask, 
     free_layer_mask(&to);
     return give_reshaped_mask(document, mask,
                               has_parallel_sides(quad) ? quad_of_rect(quad, mask_channel_get_bounds(mask)) : quad, to);
-}
-
-// Channels lie over the databases of their picture. What is new in them is not selected.
-bool reshape_channel_values(const picture_database& from, Point from_origin, const transform_quad& quad,
-                            bool stores_protection, const picture_database& to, const Rect& to_area)
-{
-    return reshape_values(
-        quad, stores_protection ? 255 : 0,
-        [&](int v, int h, int count, uint8_t* values) {
-            from->pb_get_mask_packed(v - from_origin.v, h - from_origin.h, count, values, false);
-        },
-        to_area,
-        [&](int v, int h, int count, const uint8_t* values) {
-            to->pb_put_mask_packed(v - to_area.top, h - to_area.left, count, values);
-        });
 }
 
 bool reshape_channels(const layer& source, const transform_quad& quad, layer& made)
@@ -126,42 +81,6 @@ bool reshape_channels(const layer& source, const transform_quad& quad, layer& ma
     }
     return true;
 }
-
-// --- Outlines
-
-class OutlineReshaping
-{
-public:
-    OutlineReshaping(const transform_quad& quad, Point from_origin, Point to_origin)
-        : m_mapping(quad), m_from(from_origin), m_to(to_origin)
-    {
-    }
-
-    void Apply(ListLink& friskets) const
-    {
-        for (frisket& path : list_members<frisket>(friskets)) {
-            for (TNxPoint& point : path.points)
-                Move(point);
-            for (FrisketControlPoint& point : path.control_points) {
-                Move(point.anchor);
-                Move(point.c1);
-                Move(point.c2);
-            }
-            Apply(path.children);
-            frisket_compute_bounds(path);
-        }
-    }
-
-private:
-    void Move(TNxPoint& point) const
-    {
-        const quad_point moved = m_mapping.Map({point.x / 65536.0 + m_from.h, point.y / 65536.0 + m_from.v});
-        point = {nearest_fixed(moved.x - m_to.h), nearest_fixed(moved.y - m_to.v)};
-    }
-
-    const QuadMapping m_mapping;
-    const Point m_from, m_to;
-};
 
 // What floats on a layer comes along.
 bool reshape_floaters(canvas& document, const layer& source, const transform_quad& quad, layer& made)
@@ -264,48 +183,6 @@ constexpr Plane extra_planes[] = {{&PictureRecord::depth_plane, PlaneKind::Relie
 
 } // namespace
 
-bool has_parallel_sides(const transform_quad& quad)
-{
-    const quad_point twist = quad.corners[0] + quad.corners[2] - quad.corners[1] - quad.corners[3];
-    return twist.Length() < 0.001;
-}
-
-transform_quad quad_of_rect(const transform_quad& quad, const Rect& rect)
-{
-    const quad_point corner = quad.corners[0];
-    const quad_point across = 1.0 / rect_width(quad.start) * (quad.corners[1] - corner);
-    const quad_point down = 1.0 / rect_height(quad.start) * (quad.corners[3] - corner);
-    transform_quad moved = quad_init_from_rect(rect);
-    for (quad_point& place : moved.corners)
-        place = corner + (place.x - quad.start.left) * across + (place.y - quad.start.top) * down;
-    return moved;
-}
-
-void reshape_outlines(ListLink& friskets, const transform_quad& quad)
-{
-    OutlineReshaping(quad, {}, {}).Apply(friskets);
-}
-
-bool give_reshaped_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad, cruiser& to)
-{
-    const Rect area = within_picture_size(quad_bounds(quad), to.bounds);
-    if (!create_layer_mask_channel(&to, area, document.bounds, mask.outside_value))
-        return false;
-    layer_mask_channel& made = *to.layer_mask;
-    made.stored_flag = mask.stored_flag;
-    made.mask_enabled = mask.mask_enabled;
-    const Rect place = mask_channel_get_bounds(made);
-    return reshape_values(
-        quad, mask.outside_value,
-        [&mask](int v, int h, int count, uint8_t* values) {
-            read_layer_mask_block(mask, {int16_t(v), int16_t(h), int16_t(v + 1), int16_t(h + count)}, values);
-        },
-        area,
-        [&](int v, int h, int count, const uint8_t* values) {
-            made.database->pb_put_mask_packed(v - place.top, h - place.left, count, values);
-        });
-}
-
 // Moved by less than a pixel, so that quarter turns of any size meet the pixels.
 transform_quad turned_quad(const Rect& rect, double angle, quad_point centre)
 {
@@ -347,25 +224,6 @@ transform_quad mirrored_quad(const Rect& rect, bool horizontal)
     return quad;
 }
 
-Rect within_picture_size(const Rect& bounds, const Rect& around)
-{
-    const auto limit = [](int16_t& from, int16_t& to, int middle) {
-        if (to - from <= max_picture_side)
-            return;
-        from = int16_t(std::clamp(middle - max_picture_side / 2, int(from), to - max_picture_side));
-        to = int16_t(from + max_picture_side);
-    };
-    Rect limited = bounds;
-    limit(limited.top, limited.bottom, around.top + rect_height(around) / 2);
-    limit(limited.left, limited.right, around.left + rect_width(around) / 2);
-    return limited;
-}
-
-Rect within_picture_size(const Rect& bounds)
-{
-    return within_picture_size(bounds, bounds);
-}
-
 layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad, const QuadResamplingOptions& options)
 {
     return reshaped_layer(document, source, quad, within_picture_size(quad_bounds(quad)), options);
@@ -398,7 +256,7 @@ layer* reshaped_layer(canvas& document, layer& source, const transform_quad& qua
         return nullptr;
     frisket_list_dispose(made->friskets);
     frisket_list_copy(made->friskets, source.friskets);
-    OutlineReshaping(quad, {source.origin_v, source.origin_h}, to_origin).Apply(made->friskets);
+    reshape_outlines(made->friskets, quad, {source.origin_v, source.origin_h}, to_origin);
     reshape_notes(source, quad, *made);
     fit_new_layer(document, *made);
     return made.release();
@@ -514,7 +372,7 @@ void reshape_removed_selection(canvas& document, const transform_quad& quad, con
         made->is_rect = old->is_rect && is_upright(quad);
         made->area = made->mask_bounds = moved_rect(covered, -area.left, -area.top);
         frisket_list_copy(made->friskets, old->friskets);
-        OutlineReshaping(quad, {}, {area.top, area.left}).Apply(made->friskets);
+        reshape_outlines(made->friskets, quad, {}, {area.top, area.left});
     }
     undo_entry_add_change(std::make_unique<RemovedSelectionChange>(document));
     if (database_ref_is_valid(made->mask))
@@ -553,7 +411,7 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
     for (size_t i = 0; const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
         if (!reshape_channel_values(channels[i++], {}, quad, channel.view_masked, channel.database, covered))
             return false;
-    OutlineReshaping(quad, {}, to_origin).Apply(document.friskets);
+    reshape_outlines(document.friskets, quad, {}, to_origin);
     reshape_removed_selection(document, quad, area);
     reshape_guides(document, quad, area);
     reshape_mosaic(document, [mapping = QuadMapping(quad), &area](TNxPoint place) {

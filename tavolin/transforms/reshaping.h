@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/transforms/quad_resampling.h"
+#include "tavolin/document/pixels/quad_resampling.h"
 
 #include <vector>
 
@@ -12,18 +12,10 @@ struct layer_mask_channel;
 
 // Giving pictures another shape with everything that belongs to them: relief, wet paint, masks, channels and outlines.
 
-// How another rectangle moves with that of a quad whose opposite sides are parallel.
-transform_quad quad_of_rect(const transform_quad& quad, const Rect& rect);
-bool has_parallel_sides(const transform_quad& quad);
-
 // Turned or scaled about a point; the corners lie on whole pixels.
 transform_quad turned_quad(const Rect& rect, double angle, quad_point centre);
 transform_quad scaled_quad(const Rect& rect, double horizontal, double vertical, quad_point centre);
 transform_quad mirrored_quad(const Rect& rect, bool horizontal);
-
-// Once a picture has its largest size, it ends there, around the same middle, or as near as it can to that of `around`.
-Rect within_picture_size(const Rect& bounds);
-Rect within_picture_size(const Rect& bounds, const Rect& around);
 
 // A copy of an image layer whose content, which the quad starts from, has the quad's shape, with room for `bounds`. It
 // is in no list yet; null: no memory, or stopped.
@@ -31,14 +23,6 @@ layer* reshaped_layer(canvas& document, layer& source, const transform_quad& qua
                       const QuadResamplingOptions& options = {});
 layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad,
                       const QuadResamplingOptions& options = {});
-
-// An item without a mask gets that of another one; what the quad starts from has the quad's shape then. False: no
-// memory.
-bool give_reshaped_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad,
-                        cruiser& to);
-
-// Outlines in pixels of a document.
-void reshape_outlines(ListLink& friskets, const transform_quad& quad);
 
 // The shape that a picture with these bounds gets.
 using QuadOfBounds = std::function<transform_quad(const Rect& bounds)>;

@@ -6,6 +6,7 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/marquee.h"
+#include "tavolin/document/pixels/transform_quad.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/shape_outline.h"

@@ -33,6 +33,18 @@ constexpr uint32_t extrapolate_pixels(uint32_t a, uint32_t b, uint16_t fraction)
         a, b, [=](int32_t from, int32_t to) { return std::clamp(from - (((to - from) * weight) >> 15), 0, 255); });
 }
 
+// The grey that a colour looks like.
+constexpr uint8_t luminance_of(uint32_t pixel)
+{
+    return uint8_t((30 * (pixel >> 16 & 0xFF) + 59 * (pixel >> 8 & 0xFF) + 11 * (pixel & 0xFF)) / 100);
+}
+
+// A clear pixel of a layer has no colour, whatever was left there. Whoever takes colours from layers sees white.
+constexpr uint32_t without_clear_colour(uint32_t pixel)
+{
+    return pixel >= 0xFF000000 ? 0xFFFFFFFF : pixel;
+}
+
 // A grey of the same brightness.
 constexpr uint32_t luminance_gray(uint32_t pixel)
 {

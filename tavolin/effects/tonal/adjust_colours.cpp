@@ -1,8 +1,8 @@
 #include "tavolin/effects/tonal/adjust_colours.h"
 
+#include "tavolin/colour/fine_hues.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
-#include "tavolin/effects/fine_hues.h"
 #include "tavolin/effects/strength_map.h"
 #include "tavolin/scripts/settings_commands.h"
 

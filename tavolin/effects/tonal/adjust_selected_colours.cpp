@@ -1,10 +1,10 @@
 #include "tavolin/effects/tonal/adjust_selected_colours.h"
 
+#include "tavolin/colour/colour_range.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/pixels/colour_blending.h"
-#include "tavolin/effects/colour_range.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/strength_map.h"

@@ -5,7 +5,7 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/effects/strength_map.h"
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/tiff_fields.h"
 #include "tavolin/io/output_file.h"

@@ -1,7 +1,7 @@
 #include "tavolin/io/print/postscript_shapes.h"
 
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/shape.h"
-#include "tavolin/effects/strength_map.h"
 #include "tavolin/io/print/composited_rows.h"
 #include "tavolin/io/print/postscript.h"
 #include "tavolin/io/print/separation_tables.h"

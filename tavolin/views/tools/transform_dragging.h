@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/transforms/transform_quad.h"
+#include "tavolin/document/pixels/transform_quad.h"
 
 #include <array>
 #include <cstdint>

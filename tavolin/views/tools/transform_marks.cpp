@@ -2,7 +2,7 @@
 
 #include "platform/drawing/graphics.h"
 #include "platform/drawing/theme.h"
-#include "tavolin/transforms/transform_quad.h"
+#include "tavolin/document/pixels/transform_quad.h"
 
 #include <array>
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "tavolin/colour/fine_hues.h"
 #include "tavolin/document/pixels/colour_blending.h"
-#include "tavolin/effects/fine_hues.h"
 #include "tavolin/effects/surface/paint_mixing.h"
 
 TEST(ColourBlending, TreatsTheTopByteAsAChannelOnlyWhenAsked)

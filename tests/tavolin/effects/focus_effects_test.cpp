@@ -4,6 +4,7 @@
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/aperture.h"
 #include "tavolin/effects/effect_run.h"

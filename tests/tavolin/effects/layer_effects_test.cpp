@@ -5,10 +5,10 @@
 #include "tavolin/base/toolbox/random_numbers.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/pixels/quad_mapping.h"
 #include "tavolin/effects/esoterica/auto_veldrin.h"
 #include "tavolin/effects/esoterica/sphere_points.h"
 #include "tavolin/transforms/alignment.h"
-#include "tavolin/transforms/quad_mapping.h"
 #include "tavolin/undo/undo_commands.h"
 
 namespace

@@ -1,6 +1,6 @@
 #include "tavolin/effects/tonal/tone_curve.h"
 
-#include "tavolin/effects/box_blur.h"
+#include "tavolin/document/pixels/box_blur.h"
 
 #include <gtest/gtest.h>
 

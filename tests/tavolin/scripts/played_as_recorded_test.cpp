@@ -40,7 +40,6 @@
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_typing.h"
 #include "tavolin/transforms/flipping.h"
-#include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/transforms/resize_dialog.h"
 #include "tavolin/transforms/rotation.h"

@@ -1,7 +1,7 @@
-#include "tavolin/effects/colour_range.h"
+#include "tavolin/colour/colour_range.h"
 
 #include "platform/toolbox/fixed.h"
-#include "tavolin/effects/fine_hues.h"
+#include "tavolin/colour/fine_hues.h"
 
 #include <cstdlib>
 

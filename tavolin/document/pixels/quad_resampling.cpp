@@ -1,11 +1,11 @@
-#include "tavolin/transforms/quad_resampling.h"
+#include "tavolin/document/pixels/quad_resampling.h"
 
 #include "bristlon/wet/diffusion.h"
 #include "nxcore/memory/thread_errors.h"
 #include "riplib/picture_database.h"
+#include "tavolin/document/pixels/quad_mapping.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
-#include "tavolin/transforms/quad_mapping.h"
 
 #include <algorithm>
 #include <array>

@@ -1,10 +1,10 @@
-#include "tavolin/transforms/image_pyramid.h"
+#include "tavolin/document/image_pyramid.h"
 
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/pixels/quad_resampling.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/transforms/quad_resampling.h"
 
 #include <cmath>
 #include <new>

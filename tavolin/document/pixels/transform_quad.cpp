@@ -1,4 +1,4 @@
-#include "tavolin/transforms/transform_quad.h"
+#include "tavolin/document/pixels/transform_quad.h"
 
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/canvas.h"
@@ -129,4 +129,21 @@ quad_handles quad_to_window(const transform_quad& quad, const canvas& document)
     }
     handles.centre = in_window(quad.centre);
     return handles;
+}
+
+bool has_parallel_sides(const transform_quad& quad)
+{
+    const quad_point twist = quad.corners[0] + quad.corners[2] - quad.corners[1] - quad.corners[3];
+    return twist.Length() < 0.001;
+}
+
+transform_quad quad_of_rect(const transform_quad& quad, const Rect& rect)
+{
+    const quad_point corner = quad.corners[0];
+    const quad_point across = 1.0 / rect_width(quad.start) * (quad.corners[1] - corner);
+    const quad_point down = 1.0 / rect_height(quad.start) * (quad.corners[3] - corner);
+    transform_quad moved = quad_init_from_rect(rect);
+    for (quad_point& place : moved.corners)
+        place = corner + (place.x - quad.start.left) * across + (place.y - quad.start.top) * down;
+    return moved;
 }

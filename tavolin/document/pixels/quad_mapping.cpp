@@ -1,4 +1,4 @@
-#include "tavolin/transforms/quad_mapping.h"
+#include "tavolin/document/pixels/quad_mapping.h"
 
 #include "tavolin/document/rects.h"
 

@@ -43,6 +43,10 @@ quad_point quad_side_midpoint(const transform_quad& quad, int side); // a side l
 bool quad_contains_point(const transform_quad& quad, quad_point point);
 Rect quad_bounds(const transform_quad& quad); // the pixels that it touches
 
+// How another rectangle moves with that of a quad whose opposite sides are parallel.
+transform_quad quad_of_rect(const transform_quad& quad, const Rect& rect);
+bool has_parallel_sides(const transform_quad& quad);
+
 // In the document's window.
 struct quad_handles {
     std::array<quad_point, 4> corners;

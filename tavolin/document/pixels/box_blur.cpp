@@ -1,4 +1,4 @@
-#include "tavolin/effects/box_blur.h"
+#include "tavolin/document/pixels/box_blur.h"
 
 #include "tavolin/document/rects.h"
 #include "tavolin/document/row_bands.h"

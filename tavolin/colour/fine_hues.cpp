@@ -1,4 +1,4 @@
-#include "tavolin/effects/fine_hues.h"
+#include "tavolin/colour/fine_hues.h"
 
 #include "bristlon/shared/pixels.h"
 

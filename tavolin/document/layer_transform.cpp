@@ -1,4 +1,4 @@
-#include "tavolin/transforms/layer_transform.h"
+#include "tavolin/document/layer_transform.h"
 
 #include "platform/toolbox/fixed.h"
 
@@ -83,10 +83,4 @@ layer_transform transform_at(TNxPoint source, TNxPoint place, Fixed h_scale, Fix
     t.dest_y = place.y;
     transform_invert(t);
     return t;
-}
-
-layer_transform& duplicate_transform()
-{
-    static layer_transform transform = transform_at({0, 0}, {100 * one, 100 * one});
-    return transform;
 }

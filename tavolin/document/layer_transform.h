@@ -21,15 +21,3 @@ transform_parameters transform_to_parameters(const layer_transform& transform);
 
 // Upright, at one place of the document.
 layer_transform transform_at(TNxPoint source, TNxPoint place, Fixed h_scale = 0x10000, Fixed v_scale = 0x10000);
-
-// What a duplicated shape does to be seen beside its original.
-layer_transform& duplicate_transform();
-
-// As the painter sets it; recorded in scripts.
-struct DuplicateSettings {
-    double h_offset = 100, v_offset = 100; // pixels
-    double h_scale = 1, v_scale = 1;       // 1 keeps the size
-    double slant = 0, angle = 0;           // degrees, against the clock
-};
-void set_duplicate_transform(const DuplicateSettings& settings);
-void record_duplicate_transform(); // ahead of what it counts for

@@ -1,0 +1,148 @@
+#include "tavolin/document/reshaped_parts.h"
+
+#include "bristlon/shared/fixed_math.h"
+#include "bristlon/wet/digital_wet.h"
+#include "riplib/picture_database.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/frisket.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/picture_databases.h"
+#include "tavolin/document/pixels/quad_mapping.h"
+#include "tavolin/document/pixels/quad_resampling.h"
+#include "tavolin/document/rects.h"
+
+#include <algorithm>
+#include <functional>
+#include <vector>
+
+namespace
+{
+
+// --- Values of masks, which are packed: they travel as words
+
+using ReadValues = std::function<void(int v, int h, int count, uint8_t* values)>;
+using WriteValues = std::function<void(int v, int h, int count, const uint8_t* values)>;
+
+// Rows and columns are those of the document.
+bool reshape_values(const transform_quad& quad, uint8_t outside, const ReadValues& read, const Rect& to,
+                    const WriteValues& write)
+{
+    const Rect& from = quad.start;
+    const uint32_t outside_word = uint32_t(outside) << 24;
+    picture_database before, after;
+    const bool made = new_database_ref(before, nullptr, rect_width(from), rect_height(from), outside_word) &&
+                      new_database_ref(after, nullptr, rect_width(to), rect_height(to), outside_word);
+    if (made) {
+        std::vector<uint8_t> values(size_t(std::max(rect_width(from), rect_width(to))));
+        std::vector<uint32_t> words(values.size());
+        for (int v = from.top; v < from.bottom; ++v) {
+            read(v, from.left, rect_width(from), values.data());
+            std::ranges::transform(values, words.begin(), [](uint8_t value) { return uint32_t(value) << 24; });
+            before->pb_put(v - from.top, 0, rect_width(from), words.data());
+        }
+        resample_quad(quad, {PlaneKind::Document, before, {}, after, {to.top, to.left}, outside_word}, to);
+        for (int v = to.top; v < to.bottom; ++v) {
+            after->pb_get(v - to.top, 0, rect_width(to), words.data());
+            std::ranges::transform(words, values.begin(), [](uint32_t word) { return uint8_t(word >> 24); });
+            write(v, to.left, rect_width(to), values.data());
+        }
+    }
+    dispose_database_ref(before);
+    dispose_database_ref(after);
+    return made;
+}
+
+class OutlineReshaping
+{
+public:
+    OutlineReshaping(const transform_quad& quad, Point from_origin, Point to_origin)
+        : m_mapping(quad), m_from(from_origin), m_to(to_origin)
+    {
+    }
+
+    void Apply(ListLink& friskets) const
+    {
+        for (frisket& path : list_members<frisket>(friskets)) {
+            for (TNxPoint& point : path.points)
+                Move(point);
+            for (FrisketControlPoint& point : path.control_points) {
+                Move(point.anchor);
+                Move(point.c1);
+                Move(point.c2);
+            }
+            Apply(path.children);
+            frisket_compute_bounds(path);
+        }
+    }
+
+private:
+    void Move(TNxPoint& point) const
+    {
+        const quad_point moved = m_mapping.Map({point.x / 65536.0 + m_from.h, point.y / 65536.0 + m_from.v});
+        point = {nearest_fixed(moved.x - m_to.h), nearest_fixed(moved.y - m_to.v)};
+    }
+
+    const QuadMapping m_mapping;
+    const Point m_from, m_to;
+};
+
+} // namespace
+
+Rect within_picture_size(const Rect& bounds, const Rect& around)
+{
+    const auto limit = [](int16_t& from, int16_t& to, int middle) {
+        if (to - from <= max_picture_side)
+            return;
+        from = int16_t(std::clamp(middle - max_picture_side / 2, int(from), to - max_picture_side));
+        to = int16_t(from + max_picture_side);
+    };
+    Rect limited = bounds;
+    limit(limited.top, limited.bottom, around.top + rect_height(around) / 2);
+    limit(limited.left, limited.right, around.left + rect_width(around) / 2);
+    return limited;
+}
+
+Rect within_picture_size(const Rect& bounds)
+{
+    return within_picture_size(bounds, bounds);
+}
+
+bool give_reshaped_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad, cruiser& to)
+{
+    const Rect area = within_picture_size(quad_bounds(quad), to.bounds);
+    if (!create_layer_mask_channel(&to, area, document.bounds, mask.outside_value))
+        return false;
+    layer_mask_channel& made = *to.layer_mask;
+    made.stored_flag = mask.stored_flag;
+    made.mask_enabled = mask.mask_enabled;
+    const Rect place = mask_channel_get_bounds(made);
+    return reshape_values(
+        quad, mask.outside_value,
+        [&mask](int v, int h, int count, uint8_t* values) {
+            read_layer_mask_block(mask, {int16_t(v), int16_t(h), int16_t(v + 1), int16_t(h + count)}, values);
+        },
+        area,
+        [&](int v, int h, int count, const uint8_t* values) {
+            made.database->pb_put_mask_packed(v - place.top, h - place.left, count, values);
+        });
+}
+
+bool reshape_channel_values(const picture_database& from, Point from_origin, const transform_quad& quad,
+                            bool stores_protection, const picture_database& to, const Rect& to_area)
+{
+    return reshape_values(
+        quad, stores_protection ? 255 : 0,
+        [&](int v, int h, int count, uint8_t* values) {
+            from->pb_get_mask_packed(v - from_origin.v, h - from_origin.h, count, values, false);
+        },
+        to_area,
+        [&](int v, int h, int count, const uint8_t* values) {
+            to->pb_put_mask_packed(v - to_area.top, h - to_area.left, count, values);
+        });
+}
+
+void reshape_outlines(ListLink& friskets, const transform_quad& quad, Point from_origin, Point to_origin)
+{
+    OutlineReshaping(quad, from_origin, to_origin).Apply(friskets);
+}
