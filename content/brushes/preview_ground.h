@@ -5,7 +5,7 @@
 #include "platform/toolbox/resources.h"
 #include "riplib/rip.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/materials/paper_grain.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/painting/brush_engine_host.h"
 
 #include <cstring>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 
 #include <algorithm>
 #include <functional>

@@ -1,7 +1,7 @@
 // The shipped papers: grey textures that tile without seams. Pencils, pastels and washes leave more on high values,
 // chalk and charcoal begin at the low ones, so a paper has to look like itself both ways.
 
-#include "tavolin/materials/paper_texture.h"
+#include "tavolin/engine/paper_texture.h"
 
 #include <algorithm>
 #include <cmath>

@@ -10,10 +10,10 @@
 #include "tavolin/brushes/plugin_brushes.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/clone_source.h"
-#include "tavolin/painting/engine_state.h"
 
 namespace
 {

@@ -4,9 +4,9 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/captured_dab.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/upcalls/interface_state.h"
 

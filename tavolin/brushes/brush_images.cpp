@@ -9,7 +9,7 @@
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_kinds.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/painting/sample_painting.h"
 
 #include <cmath>

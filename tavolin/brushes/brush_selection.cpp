@@ -31,7 +31,7 @@
 #include "tavolin/brushes/variant_script.h"
 #include "tavolin/brushes/variant_xml.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"

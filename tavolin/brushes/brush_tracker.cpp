@@ -12,8 +12,8 @@
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_xml.h"
-#include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/stroke_state.h"
+#include "tavolin/engine/engine_state.h"
+#include "tavolin/engine/stroke_state.h"
 
 #include <algorithm>
 #include <cwchar>

@@ -5,7 +5,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/base/toolbox/resource_records.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/scripted_work.h"
 

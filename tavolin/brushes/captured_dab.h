@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tavolin/base/toolbox/alert_silence.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 
 #include <cstdint>
 #include <filesystem>

@@ -14,7 +14,7 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/pixels/resampling.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/scripts/script_commands.h"
 
 namespace fs = std::filesystem;

@@ -1,7 +1,7 @@
 #include "tavolin/brushes/methods.h"
 
 #include "tavolin/brushes/plugin_brushes.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/plugins/plugin_registry.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 #include "bristlon/host/brush_variant.h"
 #include "tavolin/brushes/brush_kind.h"
 #include "tavolin/brushes/variant_kinds.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/plugins/plugin_registry.h"
 #include "tavolin/upcalls/plugin_suites.h"
 

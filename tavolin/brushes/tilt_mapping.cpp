@@ -1,6 +1,6 @@
 #include "tavolin/brushes/tilt_mapping.h"
 
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 
 namespace
 {

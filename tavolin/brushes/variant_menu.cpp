@@ -13,7 +13,7 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/old_libraries.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 
 namespace
 {

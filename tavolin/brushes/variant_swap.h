@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 
 // Tools with a brush of their own, like the eraser, paint with it in place of the user's. The engine knows one variant
 // only: the tool's is swapped in while it paints or while controls change it, together with its dabs.

@@ -1,3 +1,4 @@
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/materials/clone_source.h"
 
 #include "bristlon/store/clone.h"

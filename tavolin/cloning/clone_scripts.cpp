@@ -1,5 +1,6 @@
 #include "tavolin/brushes/variant_swap.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/io/documents_in_scripts.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/scripts/number_commands.h"

@@ -9,7 +9,7 @@
 #include "tavolin/cloning/stroke_numbers.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/pixels/colour_blending.h"
-#include "tavolin/painting/stroke_points.h"
+#include "tavolin/engine/stroke_points.h"
 
 #include <algorithm>
 #include <cmath>

@@ -17,6 +17,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/io/automatic_names.h"
 #include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/save_format.h"

@@ -16,11 +16,11 @@
 #include "tavolin/colour/wheel_drawing.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/pixels/colour_blending.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/command_menus.h"
 
 #include <utility>

@@ -10,8 +10,8 @@
 #include "tavolin/colour/colour_variation.h"
 #include "tavolin/colour/printable_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_text.h"
 
 #include <optional>

@@ -4,7 +4,7 @@
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_pickup.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/scripts/body_commands.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/recording_headers.h"

@@ -4,6 +4,7 @@
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/recent_documents.h"

@@ -8,8 +8,8 @@
 #include "tavolin/document/mask_values.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/materials/clone_source.h"
-#include "tavolin/materials/paper_grain.h"
+#include "tavolin/engine/clone_points.h"
+#include "tavolin/engine/paper_grain.h"
 
 #include "riplib/picture_database.h"
 

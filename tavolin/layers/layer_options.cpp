@@ -2,9 +2,9 @@
 
 #include "bristlon/store/methods.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"

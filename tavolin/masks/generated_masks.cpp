@@ -10,10 +10,10 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/engine/clone_points.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/layers/plugin_layers.h"
 #include "tavolin/masks/computed_masks.h"
-#include "tavolin/materials/clone_source.h"
-#include "tavolin/materials/paper_grain.h"
 #include "tavolin/scripts/script_text.h"
 
 #include <algorithm>

@@ -11,6 +11,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/documents_in_scripts.h"
@@ -161,12 +162,6 @@ void record_point(uint16_t opcode, Point point)
 }
 
 } // namespace
-
-ClonePointState& clone_points()
-{
-    static ClonePointState state;
-    return state;
-}
 
 bool& clone_source_is_movie()
 {

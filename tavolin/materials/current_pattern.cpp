@@ -11,6 +11,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/pixels/mip.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/new_layers.h"

@@ -1,6 +1,7 @@
 #include "tavolin/materials/kept_materials.h"
 
 #include "bristlon/store/clone.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/pattern_script.h"

@@ -1,10 +1,11 @@
 #pragma once
 
-#include "tavolin/materials/clone_source.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/fill_source.h"
 #include "tavolin/materials/gradation.h"
 #include "tavolin/materials/material_libraries.h"
+#include "tavolin/upcalls/tracing_paper.h"
 
 #include <string>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
-#include "tavolin/materials/paper_texture.h"
+#include "tavolin/engine/paper_texture.h"
 
 #include <optional>
 

@@ -1,6 +1,6 @@
 #include "tavolin/materials/paper_instead.h"
 
-#include "tavolin/materials/paper_grain.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/scripts/script_commands.h"
 

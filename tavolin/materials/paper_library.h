@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/materials/paper_texture.h"
+#include "tavolin/engine/paper_texture.h"
 
 #include <functional>
 #include <optional>

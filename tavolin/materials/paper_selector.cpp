@@ -4,13 +4,13 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_images.h"
+#include "tavolin/engine/engine_state.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/material_commands.h"
-#include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
-#include "tavolin/painting/engine_state.h"
 
 #include <algorithm>
 #include <optional>

@@ -4,7 +4,7 @@
 #include "platform/toolbox/resources.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/base/toolbox/resource_records.h"
-#include "tavolin/materials/paper_grain.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 
 #include <algorithm>

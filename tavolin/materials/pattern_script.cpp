@@ -3,7 +3,7 @@
 #include "platform/toolbox/fixed.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/document/picture.h"
-#include "tavolin/materials/clone_source.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/library_item_script.h"

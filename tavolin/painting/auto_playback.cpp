@@ -1,3 +1,4 @@
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/painting/recorded_stroke.h"
 
 #include "bristlon/shared/random.h"
@@ -5,11 +6,11 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/variant_swap.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/painting_run.h"
-#include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/wash_drying.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/settings_commands.h"

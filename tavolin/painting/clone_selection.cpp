@@ -6,8 +6,8 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/stroke_state.h"
+#include "tavolin/engine/engine_state.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 

@@ -7,9 +7,9 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/paint_target.h"
-#include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/undo_commands.h"
 

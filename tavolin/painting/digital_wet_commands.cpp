@@ -3,7 +3,7 @@
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/wet_paint.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/painting/stroke_script.h"
 #include "tavolin/painting/wash_drying.h"
 #include "tavolin/painting/wet_layers.h"

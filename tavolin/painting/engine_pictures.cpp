@@ -6,7 +6,7 @@
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/pixels/picture_sampling.h"
-#include "tavolin/painting/stroke_state.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_stack_entry.h"
 

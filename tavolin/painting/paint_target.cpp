@@ -1,5 +1,6 @@
 #include "tavolin/painting/paint_target.h"
 #include "bristlon/host/brush_kinds.h"
+#include "tavolin/engine/paint_layer.h"
 #include "tavolin/painting/clone_selection.h"
 
 #include "bristlon/engine/dab_loop.h"
@@ -14,6 +15,9 @@
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/engine/clone_points.h"
+#include "tavolin/engine/engine_state.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_conversion.h"
@@ -22,10 +26,7 @@
 #include "tavolin/layers/plugin_layers.h"
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/layers/wet/liquid_ink_layer.h"
-#include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/nozzle.h"
-#include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/wash_drying.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/script_playback.h"
@@ -59,37 +60,6 @@ constexpr int16_t first_button = 1;
 
 bool warning_shown = false;
 
-// A channel or mask that takes the paint instead of colours.
-channel_item* painted_channel(const canvas& document)
-{
-    channel_item* const item = document.current_channel_item;
-    return item && item->kind >= ChannelKind::DocumentChannel ? item : nullptr;
-}
-
-picture* layer_picture(cruiser* current)
-{
-    return dynamic_cast<picture*>(current);
-}
-
-// The picture that holds the mask of a layer, also of one that has no pixels itself.
-picture* mask_owner(canvas* document)
-{
-    picture* const owner = layer_picture(document->current_layer);
-    return owner ? owner : document;
-}
-
-picture* channel_target(canvas* document, const channel_item& channel)
-{
-    switch (channel.kind) {
-    case ChannelKind::DocumentChannel:
-        return document;
-    case ChannelKind::LayerChannel:
-        return layer_picture(document->current_layer);
-    default:
-        return document->current_layer ? mask_owner(document) : nullptr;
-    }
-}
-
 // A floater becomes part of the layer that it floats on before that is painted.
 void drop_floaters_for_painting(canvas* document)
 {
@@ -106,7 +76,7 @@ void drop_floaters_for_painting(canvas* document)
 picture* layer_target(canvas* document)
 {
     drop_floaters_for_painting(document);
-    return layer_picture(document->current_layer);
+    return dynamic_cast<picture*>(document->current_layer);
 }
 
 bool prepare_depth(canvas* document, picture* target)
@@ -165,16 +135,6 @@ void choose_method(canvas* document, layer* painted, int16_t& method, bool has_s
 }
 
 } // namespace
-
-picture* current_paint_layer()
-{
-    canvas* const document = current_document();
-    if (!document)
-        return nullptr;
-    if (const channel_item* const channel = painted_channel(*document))
-        return channel_target(document, *channel);
-    return document->current_layer ? layer_picture(document->current_layer) : document;
-}
 
 bool prepare_paint_target()
 {

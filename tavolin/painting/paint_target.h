@@ -6,9 +6,6 @@ struct picture;
 
 // What a stroke paints into, and whether it may.
 
-// The picture that a stroke would paint into now; null without a document.
-picture* current_paint_layer();
-
 // Chooses the target of the next stroke and gives it the databases that the variant needs.
 bool prepare_paint_target();
 

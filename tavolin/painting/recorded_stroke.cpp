@@ -13,12 +13,12 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/printable_colours.h"
 #include "tavolin/document/layer_mask.h"
-#include "tavolin/materials/clone_source.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/clone_points.h"
+#include "tavolin/engine/engine_state.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_beginning.h"
-#include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_playback.h"
 
 namespace

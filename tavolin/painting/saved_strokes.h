@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/painting/stroke_points.h"
+#include "tavolin/engine/stroke_points.h"
 
 #include <cstdint>
 #include <optional>

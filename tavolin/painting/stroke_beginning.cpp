@@ -5,7 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/painting/stroke_state.h"
+#include "tavolin/engine/stroke_state.h"
 
 BrushSavePnt in_paint_target(BrushSavePnt document_point)
 {

@@ -8,11 +8,11 @@
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/engine/engine_state.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/layers/plugin_layers.h"
 #include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/layers/wet/water_color_layer.h"
-#include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_playback.h"
 
 namespace

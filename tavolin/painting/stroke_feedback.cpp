@@ -12,9 +12,9 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/painting/painting_run.h"
-#include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_playback.h"
 
 #include <utility>

@@ -2,7 +2,7 @@
 
 #include "tavolin/colour/printable_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/upcalls/brush_feedback.h"

@@ -8,8 +8,8 @@
 #include "tavolin/document/picture.h"
 #include "tavolin/document/pixels/picture_sampling.h"
 #include "tavolin/document/wet_paint.h"
-#include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/stroke_state.h"
+#include "tavolin/engine/engine_state.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/painting/wet_layers.h"
 
 #include <algorithm>

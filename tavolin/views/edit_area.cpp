@@ -10,6 +10,7 @@
 #include "tavolin/document/compositing/tile_means.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/brush_ghost.h"

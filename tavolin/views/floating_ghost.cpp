@@ -6,7 +6,7 @@
 #include "platform/windows/window.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/brushes/variant_swap.h"
-#include "tavolin/painting/stroke_state.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>

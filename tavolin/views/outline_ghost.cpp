@@ -6,7 +6,7 @@
 #include "platform/toolbox/windows.h"
 #include "tavolin/brushes/variant_swap.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/views/brush_footprint.h"
 #include "tavolin/views/edit_area.h"
 

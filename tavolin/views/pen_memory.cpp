@@ -8,7 +8,7 @@
 #include "tavolin/brushes/brush_tracking.h"
 #include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/pen_tracker.h"

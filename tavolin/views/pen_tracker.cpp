@@ -3,7 +3,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "nxcore/tablet/tablet.h"
 #include "platform/toolbox/fixed.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/views/pen_input.h"
 

@@ -16,7 +16,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/materials/clone_source.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/painting/brush_engine_host.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/sample_painting.h"

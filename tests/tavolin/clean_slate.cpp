@@ -4,8 +4,8 @@
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/shortcut_categories.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/materials/fill_source.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/text/text_settings.h"
 #include "tests/tavolin/painting/painter.h"
 

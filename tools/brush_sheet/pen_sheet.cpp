@@ -5,7 +5,7 @@
 #include "tools/brush_sheet/specimens.h"
 
 #include "tavolin/brushes/methods.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 
 #include <algorithm>
 #include <cmath>

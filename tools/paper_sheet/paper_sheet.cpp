@@ -5,7 +5,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/materials/paper_grain.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/brush_engine_host.h"
 #include "tavolin/painting/sample_painting.h"

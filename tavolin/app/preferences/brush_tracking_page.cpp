@@ -8,8 +8,8 @@
 #include "tavolin/base/dialogs/preference_page.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/colour/wheel_geometry.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/interface/pen_drag.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/brush_feedback.h"
 
 #include <cmath>

@@ -10,12 +10,12 @@
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/creator/sample_brushes.h"
 #include "tavolin/brushes/variant_files.h"
+#include "tavolin/engine/engine_state.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/choice_item.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/slider_item.h"
-#include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/stroke_state.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>

@@ -8,6 +8,7 @@
 #include "tavolin/document/compositing/view_overlays.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/layers/plugin_layers.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/tracing_paper.h"

@@ -12,9 +12,9 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/materials/clone_source.h"
+#include "tavolin/engine/clone_points.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/painting/dab_painting.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_text.h"
 
 #include <algorithm>

@@ -15,7 +15,7 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/pixel_sampler.h"
-#include "tavolin/materials/clone_source.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/copies_in_scripts.h"

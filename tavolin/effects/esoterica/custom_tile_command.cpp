@@ -8,8 +8,8 @@
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/esoterica/custom_tile.h"
 #include "tavolin/effects/esoterica/tile_motifs.h"
-#include "tavolin/materials/clone_source.h"
-#include "tavolin/materials/paper_grain.h"
+#include "tavolin/engine/clone_points.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>

@@ -18,7 +18,7 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/esoterica/growth.h"
 #include "tavolin/effects/mosaic/picture_dialog.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/undo/document_change.h"
 
 #include <cmath>

@@ -7,8 +7,8 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/strength_map.h"
+#include "tavolin/engine/paper_texture.h"
 #include "tavolin/materials/fill_source.h"
-#include "tavolin/materials/paper_texture.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>

@@ -11,7 +11,7 @@
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/pixel_sampler.h"
 #include "tavolin/effects/relief_heights.h"
-#include "tavolin/painting/stroke_state.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
 

@@ -11,7 +11,7 @@
 #include "tavolin/effects/mosaic/tesselation.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
 #include "tavolin/effects/pen_way.h"
-#include "tavolin/materials/clone_source.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/upcalls/interface_state.h"
 

@@ -6,6 +6,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/materials/clone_source.h"
 
 #include <algorithm>

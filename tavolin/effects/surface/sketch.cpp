@@ -7,7 +7,7 @@
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/float_field.h"
 #include "tavolin/effects/preset_popup.h"
-#include "tavolin/materials/paper_grain.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/surface/light_controls.h"
 #include "tavolin/effects/surface/surface_texture.h"
-#include "tavolin/materials/paper_grain.h"
+#include "tavolin/engine/paper_grain.h"
 
 #include <algorithm>
 #include <array>

@@ -6,8 +6,8 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/vintrel/vintrel_values.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/io/print/separation_tables.h"
-#include "tavolin/materials/paper_grain.h"
 
 #include <omp.h>
 

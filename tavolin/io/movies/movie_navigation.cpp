@@ -5,6 +5,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/item_numbers.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/scripts/script_commands.h"

@@ -10,6 +10,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/vintrel/vintrel_apply.h"
 #include "tavolin/effects/vintrel/vintrel_dialog.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/materials/clone_source.h"

@@ -8,7 +8,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/pixels/picture_sampling.h"
-#include "tavolin/materials/clone_source.h"
+#include "tavolin/engine/clone_points.h"
 
 namespace
 {

@@ -5,7 +5,7 @@
 #include "riplib/tile_manager.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/materials/paper_grain.h"
+#include "tavolin/engine/paper_grain.h"
 
 #include <algorithm>
 #include <omp.h>

@@ -12,9 +12,9 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/engine/engine_state.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/layers/wet/packed_density.h"
-#include "tavolin/materials/paper_grain.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/undo/undo_steps.h"
 

@@ -6,6 +6,7 @@
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/inverting_pen.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"

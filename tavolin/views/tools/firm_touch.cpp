@@ -2,7 +2,7 @@
 
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/brushes/variant_kinds.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/painting/stroke.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/fixed.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 
 #include <algorithm>
 #include <cmath>

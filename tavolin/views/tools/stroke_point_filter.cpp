@@ -1,6 +1,6 @@
 #include "tavolin/views/tools/stroke_point_filter.h"
 
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/painting/stroke.h"
 
 #include <algorithm>

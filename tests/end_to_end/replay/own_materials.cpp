@@ -7,19 +7,19 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
+#include "tavolin/engine/engine_state.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/nozzle.h"
-#include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/materials/resource_library.h"
 #include "tavolin/materials/weave.h"
-#include "tavolin/painting/engine_state.h"
 
 #include <cstdio>
 #include <filesystem>

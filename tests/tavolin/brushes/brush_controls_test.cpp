@@ -5,9 +5,9 @@
 #include "tavolin/brushes/variant_fields.h"
 #include "tavolin/brushes/wind_direction.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/interface/palette_object.h"
 #include "tavolin/materials/nozzle.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_text.h"
 #include "tests/tavolin/painting/painter.h"
 

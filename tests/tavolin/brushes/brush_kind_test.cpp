@@ -6,7 +6,7 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/variant_differences.h"
 #include "tavolin/brushes/variant_swap.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tests/tavolin/painting/painter.h"
 

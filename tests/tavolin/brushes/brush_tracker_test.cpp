@@ -1,5 +1,5 @@
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/brushes/brush_tracker.h"
+#include "tavolin/engine/engine_state.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 

@@ -1,6 +1,6 @@
 #include "tavolin/brushes/brush_values.h"
 #include "tavolin/brushes/variant_swap.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tests/tavolin/painting/painter.h"

@@ -3,8 +3,8 @@
 #include "riplib/picture_database.h"
 #include "riplib/tile_manager.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/materials/clone_source.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/clone_points.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/painting/painter.h"
 

@@ -1,8 +1,9 @@
 #include "tavolin/cloning/clone_documents.h"
+#include "tavolin/engine/clone_points.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/materials/clone_source.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 

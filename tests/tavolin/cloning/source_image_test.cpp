@@ -1,4 +1,5 @@
 #include "tavolin/cloning/source_image.h"
+#include "tavolin/engine/clone_points.h"
 
 #include "riplib/picture_database.h"
 #include "tavolin/document/current_layer.h"

@@ -4,7 +4,7 @@
 #include "platform/windows/command_key.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/command_items.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 
 #include <gtest/gtest.h>
 

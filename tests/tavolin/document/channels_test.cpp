@@ -4,9 +4,9 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/masks/mask_transfer.h"
-#include "tavolin/painting/stroke_state.h"
 
 #include <numbers>
 

@@ -9,9 +9,9 @@
 #include "tavolin/effects/pixel_sampler.h"
 #include "tavolin/effects/surface/quick_warp.h"
 #include "tavolin/effects/surface/warp_fields.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/masks/channel_commands.h"
-#include "tavolin/materials/clone_source.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 

@@ -11,7 +11,7 @@
 #include "tavolin/effects/focus/blur_path.h"
 #include "tavolin/effects/multi_scale_filter.h"
 #include "tavolin/effects/smart_blur.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 

@@ -15,9 +15,9 @@
 #include "tavolin/effects/surface/lighting_presets.h"
 #include "tavolin/effects/surface/spot_lights.h"
 #include "tavolin/effects/surface/surface_relief.h"
+#include "tavolin/engine/clone_points.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/layers/wet/impasto.h"
-#include "tavolin/materials/clone_source.h"
-#include "tavolin/materials/paper_grain.h"
 #include "tavolin/undo/undo_commands.h"
 
 #include <cmath>

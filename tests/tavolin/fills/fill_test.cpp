@@ -7,6 +7,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/fills/fill_selection.h"
 #include "tavolin/fills/paint_bucket.h"
 #include "tavolin/layers/layer_options.h"

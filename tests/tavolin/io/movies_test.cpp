@@ -4,6 +4,7 @@
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/movies/movie.h"

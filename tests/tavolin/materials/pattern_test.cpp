@@ -4,6 +4,7 @@
 
 #include "platform/toolbox/paths.h"
 #include "riplib/picture_database.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/current_pattern.h"

@@ -11,8 +11,8 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/painting/brush_engine_host.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/stroke.h"
 #include "tests/bristlon/plain_brush.h"
 

@@ -1,6 +1,6 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/materials/paper_grain.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tests/tavolin/painting/painter.h"
 
 namespace

@@ -10,6 +10,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/tonal/negative.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/materials/clone_source.h"

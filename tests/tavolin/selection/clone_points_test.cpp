@@ -1,10 +1,11 @@
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/materials/clone_source.h"
 
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "tavolin/brushes/applied_brush.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/painting/brush_engine_host.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_commands.h"
 
 namespace

@@ -1,5 +1,6 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/undo/undo_commands.h"

@@ -12,6 +12,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/tonal/negative.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/interface/typing_field.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/paper_library.h"

@@ -15,6 +15,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/pixels/picture_sampling.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/fills/paint_bucket.h"
 #include "tavolin/layers/layer_transfer.h"
 #include "tavolin/materials/clone_source.h"

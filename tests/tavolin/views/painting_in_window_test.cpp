@@ -6,7 +6,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/wet_paint.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/brush_feedback.h"

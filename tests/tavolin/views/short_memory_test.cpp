@@ -1,5 +1,5 @@
 #include "tavolin/document/documents.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/painting/sample_painting.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_commands.h"

@@ -1,4 +1,4 @@
-#include "tavolin/painting/stroke_points.h"
+#include "tavolin/engine/stroke_points.h"
 
 #include <algorithm>
 #include <cmath>

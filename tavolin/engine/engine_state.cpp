@@ -1,4 +1,4 @@
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/engine/engine_state.h"
 
 EngineState& engine_state()
 {

@@ -1,4 +1,4 @@
-#include "tavolin/materials/paper_texture.h"
+#include "tavolin/engine/paper_texture.h"
 
 #include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/bitmap.h"

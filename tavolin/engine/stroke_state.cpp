@@ -1,4 +1,4 @@
-#include "tavolin/painting/stroke_state.h"
+#include "tavolin/engine/stroke_state.h"
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_mask.h"

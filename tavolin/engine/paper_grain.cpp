@@ -1,11 +1,11 @@
-#include "tavolin/materials/paper_grain.h"
+#include "tavolin/engine/paper_grain.h"
 
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/stroke_state.h"
 
 namespace
 {

@@ -1,0 +1,7 @@
+#include "tavolin/engine/clone_points.h"
+
+ClonePointState& clone_points()
+{
+    static ClonePointState state;
+    return state;
+}
