@@ -1,7 +1,7 @@
 // The shipped separation tables: what the press that the program knows makes of colours, and which inks make a colour.
 
 #include "platform/colour/press.h"
-#include "tavolin/io/print/separation_tables.h"
+#include "tavolin/colour/separation_tables.h"
 
 #include <cstdint>
 

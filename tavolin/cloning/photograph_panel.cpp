@@ -5,6 +5,7 @@
 #include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/files/file_paths.h"
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/cloning/colour_schemes.h"
 #include "tavolin/cloning/photo_painting.h"
@@ -17,7 +18,6 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/owned_cruiser.h"
-#include "tavolin/io/files/file_paths.h"
 #include "tavolin/undo/undo_commands.h"
 
 #include <optional>

@@ -2,9 +2,9 @@
 
 #include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/separation_tables.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/io/print/separation_tables.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
 

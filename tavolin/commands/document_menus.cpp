@@ -1,12 +1,12 @@
 #include "tavolin/commands/document_menus.h"
 
+#include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/framework/services/menu.h"
-#include "tavolin/io/file_messages.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/current_pattern.h"

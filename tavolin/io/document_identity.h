@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/io/save_format.h"
+#include "tavolin/document/save_format.h"
 
 // Under what name and in which form a document is saved.
 struct document_identity {

@@ -4,11 +4,11 @@
 #include "platform/toolbox/paths.h"
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_opening.h"
-#include "tavolin/io/file_messages.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/command_menus.h"
 

@@ -2,9 +2,9 @@
 
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/packed_objects.h"
-#include "tavolin/io/save_format.h"
 #include "tavolin/scripts/carried_files.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"

@@ -1,8 +1,8 @@
 #include "tavolin/io/output_file.h"
 
+#include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
-#include "tavolin/io/file_messages.h"
 
 #include <algorithm>
 #include <cerrno>

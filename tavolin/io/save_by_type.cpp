@@ -1,5 +1,7 @@
 #include "riplib/tile_manager.h"
 #include "tavolin/base/content/features.h"
+#include "tavolin/base/files/file_messages.h"
+#include "tavolin/base/files/file_paths.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -9,14 +11,12 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/lost_pixels.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/document_writers.h"
-#include "tavolin/io/file_messages.h"
-#include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/native/unfinished_files.h"
 #include "tavolin/io/output_file.h"
-#include "tavolin/io/save_format.h"
 
 #include <algorithm>
 #include <optional>

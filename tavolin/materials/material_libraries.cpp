@@ -5,7 +5,7 @@
 #include "tavolin/base/binding/open_library.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/damaged_contents.h"
-#include "tavolin/io/file_messages.h"
+#include "tavolin/base/files/file_messages.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/upcalls/library_kinds.h"

@@ -4,12 +4,12 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/pictures.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/base/toolbox/resource_records.h"
-#include "tavolin/io/file_messages.h"
 #include "tavolin/scripts/script_playback.h"
 
 #include <algorithm>

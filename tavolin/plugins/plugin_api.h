@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bristlon/engine/plugin_suite.h"
-#include "tavolin/io/formats/written_previews.h"
+#include "tavolin/plugins/written_previews.h"
 
 #include <cstdint>
 

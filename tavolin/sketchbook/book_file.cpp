@@ -11,10 +11,10 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/thumbnail_jpeg.h"
-#include "tavolin/io/save_format.h"
 
 #include <algorithm>
 #include <new>

@@ -4,11 +4,11 @@
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/base/files/file_dialogs.h"
+#include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/number_labels.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
-#include "tavolin/io/file_messages.h"
 #include "tavolin/sketchbook/page_settings.h"
 
 #include <algorithm>

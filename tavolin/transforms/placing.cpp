@@ -9,6 +9,7 @@
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/dialogs/edit_control_helper.h"
 #include "tavolin/base/dialogs/number_items.h"
+#include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/colour/document_colours.h"
@@ -17,7 +18,6 @@
 #include "tavolin/document/layer_transform.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_opening.h"
-#include "tavolin/io/file_messages.h"
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/upcalls/dialog_overlay.h"
 

@@ -3,11 +3,11 @@
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/dialogs/dialog_slider.h"
-#include "tavolin/base/messages/messaging.h"
 #include "tavolin/base/dialogs/preference_page.h"
+#include "tavolin/base/files/file_messages.h"
+#include "tavolin/base/messages/messaging.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
-#include "tavolin/io/file_messages.h"
 
 #include <filesystem>
 #include <string>

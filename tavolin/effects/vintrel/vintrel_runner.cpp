@@ -4,10 +4,10 @@
 #include "bristlon/shared/pixels.h"
 #include "platform/toolbox/fixed.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/separation_tables.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/vintrel/vintrel_values.h"
 #include "tavolin/engine/paper_grain.h"
-#include "tavolin/io/print/separation_tables.h"
 
 #include <omp.h>
 

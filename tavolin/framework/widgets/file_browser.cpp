@@ -12,6 +12,7 @@
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/drawing/captions.h"
 #include "tavolin/framework/drawing/shapes.h"
@@ -19,7 +20,6 @@
 #include "tavolin/framework/widgets/label.h"
 #include "tavolin/framework/widgets/masked_edit.h"
 #include "tavolin/io/file_previews.h"
-#include "tavolin/io/save_format.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -6,8 +6,8 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/io/document_readers.h"
-#include "tavolin/io/save_format.h"
 
 #include <array>
 

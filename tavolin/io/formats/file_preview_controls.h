@@ -1,10 +1,12 @@
 #pragma once
 
 #include "tavolin/colour/colour_histogram.h"
-#include "tavolin/io/formats/written_previews.h"
+#include "tavolin/plugins/written_previews.h"
 
 #include <cstdint>
 #include <vector>
+
+struct canvas;
 
 // The pictures in the dialogs that ask how to write GIF and JPEG files: what the file would look like.
 

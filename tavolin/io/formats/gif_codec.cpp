@@ -1,5 +1,7 @@
 #include "tavolin/io/formats/gif_codec.h"
 
+#include "tavolin/base/files/gif_options.h"
+
 #include <algorithm>
 #include <ostream>
 #include <utility>

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/base/files/gif_options.h"
 #include "tavolin/io/formats/file_bytes.h"
 
 #include <array>
@@ -83,11 +84,6 @@ struct GifForm {
     bool interlaced = false;
     bool transparent = false; // the last colour is
     bool animated = false;
-};
-
-struct GifTiming {
-    int delay = 0; // hundredths of a second
-    int disposal = 0;
 };
 
 class GifWriter

@@ -1,12 +1,14 @@
+#include "tavolin/io/formats/gif_dialogs.h"
+
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/dialog_slider.h"
+#include "tavolin/base/files/gif_options.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/item_numbers.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/io/formats/file_preview_controls.h"
-#include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/formats/image_maps.h"
 
 #include <algorithm>

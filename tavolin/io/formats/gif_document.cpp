@@ -1,18 +1,20 @@
 #include "riplib/picture_database.h"
+#include "tavolin/base/files/file_messages.h"
+#include "tavolin/base/files/gif_options.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/colour/colour_histogram.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
-#include "tavolin/io/file_messages.h"
-#include "tavolin/io/formats/gif_options.h"
+#include "tavolin/io/formats/gif_codec.h"
+#include "tavolin/io/formats/gif_dialogs.h"
 #include "tavolin/io/formats/image_maps.h"
 #include "tavolin/io/formats/indexed_document.h"
 #include "tavolin/io/formats/reading.h"
 #include "tavolin/io/formats/shown_rows.h"
-#include "tavolin/io/save_format.h"
 #include "tavolin/selection/stored_selection.h"
 
 #include <algorithm>
@@ -56,12 +58,6 @@ GifReader::Row read_rows(GifReader& reader, canvas& document, const std::array<u
 }
 
 } // namespace
-
-GifExportOptions& gif_options()
-{
-    static GifExportOptions options;
-    return options;
-}
 
 canvas* read_gif_document(std::istream& stream, const TNxStringUTF8& path, const DocumentReadOptions& options)
 {

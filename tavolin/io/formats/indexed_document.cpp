@@ -1,9 +1,9 @@
 #include "tavolin/io/formats/indexed_document.h"
 
+#include "tavolin/base/files/gif_options.h"
 #include "tavolin/colour/colour_histogram.h"
 #include "tavolin/colour/colour_set.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/io/formats/gif_options.h"
 
 #include <algorithm>
 #include <bit>

@@ -2,18 +2,18 @@
 #include "platform/drawing/upright_rows.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/features.h"
+#include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
-#include "tavolin/io/file_messages.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/formats/image_maps.h"
 #include "tavolin/io/formats/jpeg_options.h"
 #include "tavolin/io/formats/reading.h"
 #include "tavolin/io/formats/shown_rows.h"
-#include "tavolin/io/save_format.h"
 
 #include <algorithm>
 

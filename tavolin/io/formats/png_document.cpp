@@ -1,17 +1,17 @@
 #include "riplib/picture_database.h"
+#include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
-#include "tavolin/io/file_messages.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/formats/png_codec.h"
 #include "tavolin/io/formats/reading.h"
-#include "tavolin/io/save_format.h"
 
 namespace
 {

@@ -1,18 +1,18 @@
 #include "platform/drawing/upright_rows.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/features.h"
+#include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/colour/cmyk_converter.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/io/document_readers.h"
-#include "tavolin/io/file_messages.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/formats/reading.h"
 #include "tavolin/io/formats/tiff_kinds.h"
 #include "tavolin/io/formats/tiff_rows.h"
-#include "tavolin/io/save_format.h"
 
 #include <algorithm>
 #include <array>

@@ -1,11 +1,11 @@
 #include "platform/toolbox/paths.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/files/file_paths.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/io/document_readers.h"
-#include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/formats/reading.h"
 #include "tavolin/io/formats/zem_decoder.h"
 

@@ -1,10 +1,10 @@
 #include "tavolin/io/movies/movie_commands.h"
 
 #include "tavolin/base/files/file_dialogs.h"
+#include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/io/file_messages.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_dialogs.h"
 #include "tavolin/io/movies/movie_navigation.h"

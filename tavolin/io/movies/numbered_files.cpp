@@ -1,6 +1,7 @@
 #include "tavolin/io/movies/movie_exchange.h"
 
 #include "platform/toolbox/paths.h"
+#include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -12,12 +13,11 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/document_writers.h"
-#include "tavolin/io/file_messages.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/new_movies.h"
-#include "tavolin/io/save_format.h"
 
 #include <algorithm>
 #include <filesystem>

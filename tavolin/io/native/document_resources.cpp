@@ -5,6 +5,7 @@
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/nozzle_cells.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/io/document_preview.h"
 #include "tavolin/io/formats/embedded_profile.h"
@@ -12,7 +13,6 @@
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/record_writer.h"
 #include "tavolin/io/native/resources.h"
-#include "tavolin/io/save_format.h"
 #include "tavolin/layers/wet/impasto.h"
 
 #include <algorithm>

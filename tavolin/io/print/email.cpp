@@ -3,12 +3,12 @@
 #include "platform/windows/services.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/popup_control.h"
+#include "tavolin/base/files/file_paths.h"
 #include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_identity.h"
 #include "tavolin/io/document_writers.h"
-#include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/formats/jpeg_options.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 #include "tavolin/io/print/postscript_shapes.h"
 
+#include "tavolin/colour/separation_tables.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/io/print/composited_rows.h"
 #include "tavolin/io/print/postscript.h"
-#include "tavolin/io/print/separation_tables.h"
 
 #include <array>
 #include <cstdarg>

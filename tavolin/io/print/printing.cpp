@@ -7,6 +7,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/progress.h"
+#include "tavolin/colour/separation_tables.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/vector_output.h"
 #include "tavolin/document/layer_walk.h"
@@ -22,7 +23,6 @@
 #include "tavolin/io/print/postscript_shapes.h"
 #include "tavolin/io/print/print_options.h"
 #include "tavolin/io/print/separation_marks.h"
-#include "tavolin/io/print/separation_tables.h"
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/upcalls/interface_state.h"
 

@@ -1,5 +1,6 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/features.h"
+#include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/document_progress.h"
@@ -15,8 +16,8 @@
 #include "tavolin/document/memory.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/io/document_readers.h"
-#include "tavolin/io/file_messages.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/formats/reading.h"
 #include "tavolin/io/psd/kept_relief.h"
@@ -25,7 +26,6 @@
 #include "tavolin/io/psd/pixels.h"
 #include "tavolin/io/psd/rows.h"
 #include "tavolin/io/psd/stacking.h"
-#include "tavolin/io/save_format.h"
 #include "tavolin/shapes/path_conversion.h"
 
 #include <algorithm>

@@ -7,6 +7,7 @@
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/embedded_profile.h"
@@ -15,7 +16,6 @@
 #include "tavolin/io/psd/layer_writer.h"
 #include "tavolin/io/psd/names.h"
 #include "tavolin/io/psd/paths.h"
-#include "tavolin/io/save_format.h"
 
 #include <algorithm>
 #include <array>

@@ -1,6 +1,7 @@
 #include "dialog_fixture.h"
 
-#include "tavolin/io/formats/gif_options.h"
+#include "tavolin/base/files/gif_options.h"
+#include "tavolin/io/formats/gif_dialogs.h"
 #include "tavolin/io/formats/image_maps.h"
 #include "tavolin/io/formats/jpeg_options.h"
 #include "tests/tavolin/document/document_fixture.h"

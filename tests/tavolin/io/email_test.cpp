@@ -3,7 +3,7 @@
 #include "platform/screen/memory_screen.h"
 #include "platform/windows/messages.h"
 
-#include "tavolin/io/save_format.h"
+#include "tavolin/document/save_format.h"
 #include "tests/platform/temporary_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 

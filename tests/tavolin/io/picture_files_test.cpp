@@ -3,9 +3,9 @@
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/formats/tiff_strips.h"
-#include "tavolin/io/save_format.h"
 #include "tests/tavolin/io/picture_files.h"
 
 #include <png.h>

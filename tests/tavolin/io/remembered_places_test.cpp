@@ -1,7 +1,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/files/dialog_locations.h"
+#include "tavolin/base/files/file_paths.h"
 #include "tavolin/base/files/string_map.h"
-#include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/recent_documents.h"
 #include "tests/tavolin/app/scratch_folder.h"
 

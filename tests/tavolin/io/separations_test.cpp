@@ -1,4 +1,4 @@
-#include "tavolin/io/print/separation_tables.h"
+#include "tavolin/colour/separation_tables.h"
 
 #include <cmath>
 

@@ -1,5 +1,5 @@
-#include "tavolin/io/formats/written_previews.h"
 #include "tavolin/plugins/plugin_api.h"
+#include "tavolin/plugins/written_previews.h"
 #include "tavolin/upcalls/plugin_suites.h"
 
 #include "tests/tavolin/dialogs/dialog_fixture.h"

@@ -1,4 +1,4 @@
-#include "tavolin/io/automatic_names.h"
+#include "tavolin/document/automatic_names.h"
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/settings/folders.h"
@@ -7,7 +7,7 @@
 #include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/io/save_format.h"
+#include "tavolin/document/save_format.h"
 
 #include <filesystem>
 

@@ -1,4 +1,4 @@
-#include "tavolin/io/files/known_file.h"
+#include "tavolin/base/files/known_file.h"
 
 #include <cstdlib>
 #include <sys/stat.h>

@@ -1,4 +1,4 @@
-#include "tavolin/io/print/eps_options.h"
+#include "tavolin/base/files/eps_options.h"
 
 #include "tavolin/base/dialogs/dialog_handler.h"
 

@@ -1,4 +1,4 @@
-#include "tavolin/io/files/file_paths.h"
+#include "tavolin/base/files/file_paths.h"
 
 #include "platform/settings/folders.h"
 #include "tavolin/base/content/contents_manager.h"

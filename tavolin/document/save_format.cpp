@@ -1,4 +1,4 @@
-#include "tavolin/io/save_format.h"
+#include "tavolin/document/save_format.h"
 
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/base/files/file_type_table.h"

@@ -2,7 +2,7 @@
 
 #include "platform/drawing/jpeg_codec.h"
 #include "tavolin/base/dialogs/preview_control.h"
-#include "tavolin/io/formats/gif_options.h"
+#include "tavolin/base/files/gif_options.h"
 
 // What a document will look like as a file.
 

@@ -5,7 +5,7 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
-#include "tavolin/io/print/separation_tables.h"
+#include "tavolin/colour/separation_tables.h"
 
 #include <algorithm>
 

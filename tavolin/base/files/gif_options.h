@@ -1,10 +1,11 @@
 #pragma once
 
-#include "tavolin/io/formats/gif_codec.h"
-
 #include <cstdint>
 
-struct canvas;
+struct GifTiming {
+    int delay = 0; // hundredths of a second
+    int disposal = 0;
+};
 
 // How documents become GIF files; kept while the program runs.
 struct GifExportOptions {
@@ -23,10 +24,3 @@ struct GifExportOptions {
     int loop_count = 0; // 0: for ever
 };
 GifExportOptions& gif_options();
-
-// The user's choice for a document. False: cancelled, and the options stay.
-bool gif_options_dialog(canvas& document, GifExportOptions& options);
-bool gif_animation_options_dialog(canvas& document, GifExportOptions& options);
-
-// Shows what a document would look like, until the user clicks.
-void gif_preview_dialog(canvas& document, const GifExportOptions& options);

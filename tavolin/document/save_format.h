@@ -2,10 +2,10 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/jpeg_codec.h"
+#include "tavolin/base/files/eps_options.h"
 #include "tavolin/base/files/file_types.h"
-#include "tavolin/io/files/known_file.h"
-#include "tavolin/io/formats/gif_options.h"
-#include "tavolin/io/print/eps_options.h"
+#include "tavolin/base/files/gif_options.h"
+#include "tavolin/base/files/known_file.h"
 
 #include <cstdint>
 #include <optional>

@@ -1,4 +1,4 @@
-#include "tavolin/io/file_messages.h"
+#include "tavolin/base/files/file_messages.h"
 
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
