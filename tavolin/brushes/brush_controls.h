@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
+#include "tavolin/upcalls/brush_feedback.h"
 
 #include <string_view>
 #include <vector>
@@ -22,12 +23,6 @@ Fixed brush_control_value(uint16_t id);
 // The same of any brush, which nobody else notices. Values that have functions of their own stay.
 Fixed brush_control_value(const BrushVariant& variant, uint16_t id);
 void change_brush_control(BrushVariant& variant, uint16_t id, Fixed value);
-
-// While a slider moves: the brush, its preview and whatever shows the value follow.
-void set_brush_control(uint16_t id, Fixed value);
-
-// When it is let go: the engine takes the value over, and it is written into scripts.
-void commit_brush_control(uint16_t id);
 
 // An interface object sets what it shows, as a painter would. False: it shows no control, or holds no value.
 bool set_brush_control_from(const palette_obj& object);

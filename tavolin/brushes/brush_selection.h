@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/brushes/brush_folders.h"
+#include "tavolin/upcalls/brush_feedback.h"
 
 #include <functional>
 
@@ -43,9 +44,6 @@ bool restore_default_variant(); // forgets them
 bool reload_current_variant();  // as it was last kept
 void forget_variant_changes(const BrushName& brush); // without loading it again
 
-// Runs after another brush became current, or brushes came, went or look different.
-int listen_to_brush_selection(std::function<void()> listener);
-void stop_listening_to_brush_selection(int number);
 void tell_brush_listeners();
 
 // Step of the program's end: what select_start_brush comes back to.

@@ -77,3 +77,8 @@ BrushVariant& VariantSwap::SavedUserVariant()
 {
     return swapped_in ? m_user_variant : current_variant();
 }
+
+BrushVariant& brush_in_hand()
+{
+    return get_variant_swap().ToolVariantOrCurrent();
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/engine/engine_state.h"
+#include "tavolin/upcalls/brush_feedback.h"
 
 // Tools with a brush of their own, like the eraser, paint with it in place of the user's. The engine knows one variant
 // only: the tool's is swapped in while it paints or while controls change it, together with its dabs.
@@ -37,13 +38,6 @@ private:
 };
 
 VariantSwap& get_variant_swap();
-
-// The brush that paints next: the current tool's own, or the one that the painter chose. Whatever shows or changes "the
-// brush" means this one; the engine paints with `current_variant()`.
-inline BrushVariant& brush_in_hand()
-{
-    return get_variant_swap().ToolVariantOrCurrent();
-}
 
 // Until the end of the scope, the tool's variant is current, if it has one.
 class ToolVariantInUse

@@ -1,4 +1,6 @@
+#include "tavolin/base/files/file_types.h"
 #include "tavolin/cloning/source_image.h"
+#include "tavolin/upcalls/document_windows.h"
 
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/texts/string_table.h"
@@ -7,7 +9,6 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/owned_cruiser.h"
-#include "tavolin/io/document_opening.h"
 #include "tavolin/scripts/carried_files.h"
 #include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/recording_headers.h"

@@ -6,7 +6,6 @@
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/brushes/brush_controls.h"
 #include "tavolin/colour/colour_histogram.h"
 #include "tavolin/colour/colour_set_opening.h"
 #include "tavolin/colour/current_colours.h"
@@ -26,6 +25,7 @@
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/upcalls/brush_feedback.h"
 
 #include <algorithm>
 #include <set>

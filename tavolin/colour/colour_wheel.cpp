@@ -1,13 +1,14 @@
 #include "tavolin/colour/colour_wheel.h"
 
+#include "bristlon/host/brush_variant.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "tavolin/base/texts/string_table.h"
-#include "tavolin/brushes/variant_swap.h"
 #include "tavolin/colour/colour_readout.h"
 #include "tavolin/colour/colours_form.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/wheel_drawing.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>

@@ -4,7 +4,6 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/random_numbers.h"
-#include "tavolin/brushes/brush_selection.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/colour/colour_readout.h"
 #include "tavolin/colour/colour_return.h"
@@ -21,6 +20,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/command_menus.h"
 
 #include <utility>

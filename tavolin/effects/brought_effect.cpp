@@ -4,11 +4,12 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/io/packed_objects.h"
 #include "tavolin/scripts/carried_files.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/upcalls/carried_objects.h"
 #include "tavolin/upcalls/command_scope.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "tavolin/io/documents_in_scripts.h"
+#include "tavolin/upcalls/carried_objects.h"
 
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"

@@ -1,7 +1,7 @@
 #include "tavolin/layers/brought_layers.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/io/packed_objects.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/carried_files.h"
@@ -10,6 +10,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/carried_objects.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
 

@@ -5,9 +5,9 @@
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/paint_target.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layer_marks.h"
 

@@ -14,15 +14,15 @@
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/io/documents_in_scripts.h"
-#include "tavolin/io/movies/movie.h"
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/upcalls/carried_objects.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/tracing_paper.h"
 
 #include <algorithm>
 #include <cmath>

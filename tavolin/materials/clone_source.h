@@ -54,9 +54,6 @@ void set_four_point_tiling(bool on);
 
 bool clone_colour_in_use();
 
-// Whether tracing paper can show the source over a document; null: the current one.
-bool tracing_paper_available(const canvas* document = nullptr);
-
 // --- The crosshair that shows in the source where the brush samples. Drawing it twice erases it.
 void show_clone_source_marker(int16_t h, int16_t v);
 void hide_clone_source_marker();

@@ -8,7 +8,6 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/document/frisket.h"
-#include "tavolin/effects/surface/spot_lights.h"
 #include "tavolin/materials/gradation_layout.h"
 #include "tavolin/materials/look_library.h"
 #include "tavolin/materials/looks.h"
@@ -18,6 +17,7 @@
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/materials/resource_library.h"
 #include "tavolin/materials/weave.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 #include <algorithm>
 #include <cstring>
@@ -58,21 +58,6 @@ std::shared_ptr<const NativeBitmap> picture_of_path(const Record& record, const 
     return read_library_path(words, name, paths) ? path_picture(paths) : nullptr;
 }
 
-std::shared_ptr<const NativeBitmap> picture_of_lighting(const Record& record)
-{
-    const std::optional<Lighting> lighting = read_lighting(record);
-    if (!lighting)
-        return nullptr;
-    const LitArea white(*lighting, {0, 0, picture_side, picture_side});
-    auto picture = std::make_shared<NativeBitmap>(picture_side, picture_side);
-    for (int v = 0; v < picture_side; ++v) {
-        const std::span<uint32_t> row(picture->Row(v), picture_side);
-        std::ranges::fill(row, 0xFFFFFFFF);
-        white.Light(v, 0, row);
-    }
-    return picture;
-}
-
 std::shared_ptr<const NativeBitmap> picture_of_record(LibraryKind kind, const Record& record, const std::string& name)
 {
     if (kind == LibraryKind::Papers) {
@@ -82,7 +67,7 @@ std::shared_ptr<const NativeBitmap> picture_of_record(LibraryKind kind, const Re
     if (kind == LibraryKind::Selections)
         return picture_of_path(record, name);
     if (kind == LibraryKind::Lighting)
-        return picture_of_lighting(record);
+        return lighting_picture(record, picture_side);
     if (kind == LibraryKind::Gradients) {
         const std::optional<Gradation> gradation = read_gradation(record);
         return gradation ? gradation_picture(*gradation, picture_side, picture_side) : nullptr;

@@ -5,10 +5,10 @@
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/tracing_paper.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,13 +1,11 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
+#include "tavolin/upcalls/brush_feedback.h"
 
 struct picture;
 
 // What a stroke paints into, and whether it may.
-
-// Chooses the target of the next stroke and gives it the databases that the variant needs.
-bool prepare_paint_target();
 
 // Whether a lock keeps the brush out; also true without a document.
 bool paint_target_locked();

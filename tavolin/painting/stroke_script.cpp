@@ -8,7 +8,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/engine/stroke_state.h"
-#include "tavolin/io/movies/movies_from_scripts.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
@@ -19,6 +18,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/unchanged_steps.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 namespace
 {

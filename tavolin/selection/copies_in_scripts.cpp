@@ -3,13 +3,14 @@
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/io/packed_objects.h"
 #include "tavolin/scripts/carried_files.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/selection/clipboard.h"
+#include "tavolin/upcalls/carried_objects.h"
 
 #include <optional>
 

@@ -10,6 +10,7 @@
 #include "tavolin/base/dialogs/edit_control_helper.h"
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/base/files/file_messages.h"
+#include "tavolin/base/files/file_types.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/colour/document_colours.h"
@@ -17,9 +18,9 @@
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/layer_transform.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/io/document_opening.h"
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/upcalls/dialog_overlay.h"
+#include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
 #include <optional>

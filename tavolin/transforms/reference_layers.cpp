@@ -3,6 +3,7 @@
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/paths.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/files/file_types.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -28,7 +29,6 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/reshaped_parts.h"
 #include "tavolin/document/wet_paint.h"
-#include "tavolin/io/document_opening.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_databases.h"
@@ -43,6 +43,7 @@
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>

@@ -2,7 +2,12 @@
 
 #include "platform/toolbox/types.h"
 
-// What painting asks of the view and of the brush tool.
+#include <cstdint>
+#include <functional>
+
+struct BrushVariant;
+
+// What painting asks of the view and of the brush tool, and what others ask of the brush.
 
 bool is_brush_line_mode(); // strokes are straight lines from click to click
 void set_brush_line_mode(bool on);
@@ -24,3 +29,20 @@ void invalidate_brush_ghost(); // the brush has another size or shape
 bool preserves_transparency();
 
 bool brush_creator_is_active(); // its room covers the documents
+
+// The brush that paints next: the current tool's own, or the one that the painter chose. Whatever shows or changes "the
+// brush" means this one; the engine paints with `current_variant()`.
+BrushVariant& brush_in_hand();
+
+// While a slider moves: the brush, its preview and whatever shows the value follow.
+void set_brush_control(uint16_t id, Fixed value);
+
+// When it is let go: the engine takes the value over, and it is written into scripts.
+void commit_brush_control(uint16_t id);
+
+// Runs after another brush became current, or brushes came, went or look different.
+int listen_to_brush_selection(std::function<void()> listener);
+void stop_listening_to_brush_selection(int number);
+
+// Chooses the target of the next stroke and gives it the databases that the variant needs.
+bool prepare_paint_target();

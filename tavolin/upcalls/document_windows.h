@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <vector>
 
+struct DocumentOpening; // base/files/file_types.h
 struct canvas;
 
 // Documents in their windows. One of them is current: it takes commands and paint.
@@ -36,6 +37,20 @@ bool revert_to_saved();
 
 void redraw_all_documents();
 void refresh_all_document_windows(); // also for other colours of the screen, or other colour settings
+
+// --- Opening
+
+// One use of a document that has no window yet. Null: cancelled, failed after a message, or the file was open already
+// and has become the current document.
+canvas* open_document_dialog(const DocumentOpening& request);
+
+// The same, and a window for the document. Movies open, too. True when there is one.
+bool open_and_show_document(const DocumentOpening& request);
+
+// Only asks for a picture file; empty when the user cancels.
+TNxStringUTF8 choose_document_file(const TNxStringUTF8& title = {});
+
+// --- The screen
 
 // Hides what stands around the pictures, or shows it again.
 bool full_screen_is_active();

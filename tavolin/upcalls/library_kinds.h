@@ -2,9 +2,12 @@
 
 #include "platform/toolbox/types.h"
 
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
+
+class NativeBitmap;
 
 // The libraries of art materials: each kind is a file of its own.
 enum class LibraryKind : int16_t {
@@ -46,3 +49,6 @@ std::optional<std::wstring> create_library_file(LibraryKind kind);
 
 // A script names an item that its library does not have. True: the script goes on without it.
 bool confirm_missing_library_item(LibraryKind kind, const std::string& name);
+
+// A white square below the lights of a record; null when that is damaged.
+std::shared_ptr<const NativeBitmap> lighting_picture(std::span<const uint8_t> record, int16_t side);

@@ -26,6 +26,10 @@ bool begin_played_movie(ScriptPlaybackNode& node); // in a document of its own; 
 bool step_played_movie(ScriptPlaybackNode& node);  // if it is time
 void finish_played_movie(const ScriptPlaybackNode& node);
 
+// After a point of a stroke, with its time. Strokes take as long as they took the painter, however fast they are
+// played, and go on in the next frame.
+bool paint_played_movie(ScriptPlaybackNode& node, int32_t point_ticks);
+
 // --- Looks are scripts, in a library of their own: a resource file; -1 when none is open.
 int16_t look_library_refnum();
 bool has_look(const std::string& name);

@@ -46,6 +46,16 @@ struct OpenRequest {
 };
 canvas* open_document_by_type(const OpenRequest& request, file_type_id* type = nullptr);
 
+// Opening as commands do it: with the Open dialog when there is no path, and with all that follows the reading.
+struct DocumentOpening : OpenRequest {
+    DocumentOpening() { reading.convert_paths = true; }
+
+    bool library_item = false; // read for its pictures: it may be open elsewhere
+    bool add_recent = true;
+    TNxStringUTF8 title;         // of the dialog; empty: "Open"
+    TNxStringUTF8 window_bounds; // where the document's window stood; empty: at its usual place
+};
+
 // Writes a document in the type that it remembers. The old file survives any failure.
 enum class SaveResult : int16_t;
 struct SaveRequest {

@@ -1,4 +1,5 @@
 #include "tavolin/document/compositing/compositing_passes.h"
+#include "tavolin/upcalls/tracing_paper.h"
 
 #include "platform/renderer/impasto.h"
 #include "tavolin/document/canvas.h"
@@ -11,7 +12,6 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
-#include "tavolin/io/movies/movie.h"
 
 #include <algorithm>
 #include <functional>

@@ -11,7 +11,7 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
-#include "tavolin/io/movies/movie.h"
+#include "tavolin/upcalls/tracing_paper.h"
 
 #include <algorithm>
 #include <array>

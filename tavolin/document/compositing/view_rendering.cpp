@@ -10,9 +10,8 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/layers/plugin_layers.h"
-#include "tavolin/materials/clone_source.h"
-#include "tavolin/materials/tracing_paper.h"
 #include "tavolin/upcalls/document_looks.h"
+#include "tavolin/upcalls/tracing_paper.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,10 @@
 #include "tavolin/effects/surface/lighting_presets.h"
 
+#include "platform/drawing/bitmap.h"
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/materials/resource_library.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 #include <algorithm>
 
@@ -53,4 +55,19 @@ std::optional<std::string> ask_preset_name(const std::string& proposed)
 bool save_lighting_preset(const std::string& name, const Lighting& lighting, const NativeBitmap& picture)
 {
     return library().Write(name, write_lighting(lighting)) && library().WritePicture(name, 'LITP', picture);
+}
+
+std::shared_ptr<const NativeBitmap> lighting_picture(std::span<const uint8_t> record, int16_t side)
+{
+    const std::optional<Lighting> lighting = read_lighting(record);
+    if (!lighting)
+        return nullptr;
+    const LitArea white(*lighting, {0, 0, side, side});
+    auto picture = std::make_shared<NativeBitmap>(side, side);
+    for (int v = 0; v < side; ++v) {
+        const std::span<uint32_t> row(picture->Row(v), side);
+        std::ranges::fill(row, 0xFFFFFFFF);
+        white.Light(v, 0, row);
+    }
+    return picture;
 }

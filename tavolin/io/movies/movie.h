@@ -2,6 +2,7 @@
 
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/io/movies/frame_stack.h"
+#include "tavolin/upcalls/tracing_paper.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -71,13 +72,6 @@ bool movie_go_on_in_new_frame(movie& shown);
 
 // Other frames in the file, see FrameStack. The current one has been stored.
 bool movie_rearrange_frames(movie& changed, const std::vector<FrameStack::Frame>& frames);
-
-// After tracing paper or anything else that decides how the frames beside the current one are shown has changed, and
-// after another document became current.
-void movie_refresh_current_frame();
-
-// What shows through a document while tracing paper is on; empty: nothing.
-std::vector<const picture*> movie_traced_pictures(const canvas& document);
 
 // --- Small pictures. Frames fit into a box of 89 by 67 pixels at scale 1.
 struct ThumbnailSize {

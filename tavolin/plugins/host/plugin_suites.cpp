@@ -6,6 +6,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/engine/paper_grain.h"
 #include "tavolin/io/formats/file_preview_controls.h"
+#include "tavolin/io/formats/gif_dialogs.h"
 #include "tavolin/layers/dynamic_layers.h"
 #include "tavolin/painting/engine_pictures.h"
 #include "tavolin/plugins/plugin_api.h"
