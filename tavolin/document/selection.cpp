@@ -197,3 +197,36 @@ void ensure_selection_tool()
         tool != ToolKind::Lasso)
         new_tool(ToolKind::RectangularSelection);
 }
+
+void show_new_selection(canvas* document)
+{
+    document->selection_active = true;
+    recompute_selection_marquee(*document, nullptr);
+    document->selection_active = document->selection_is_mask;
+    set_frisket_draw_mode(*document, document->selection_is_mask ? 2 : 0);
+    if (document->view) {
+        document->view->Invalidate();
+        set_marquee_visible(document->view, document->selection_active);
+    }
+}
+
+void show_path_selection(canvas* document)
+{
+    document->selection_active = true;
+    rebuild_selection_from_friskets(document);
+    if (!picture_has_selection(document))
+        return;
+    set_frisket_draw_mode(*document, 2);
+    if (document->view)
+        set_marquee_visible(document->view, true);
+}
+
+void forget_selection(canvas* document)
+{
+    Rect whole = document->Whole();
+    clear_selection_mask_rect(document, whole, false);
+    clear_picture_friskets(document);
+    document->selection_is_rect = document->selection_is_mask = document->selection_from_paths = false;
+    document->mask_bounds = {};
+    release_marquee(document);
+}

@@ -35,6 +35,15 @@ OperationTarget get_operation_target(picture* document, bool keep_floaters = fal
 void clear_selection(picture* document);
 void end_selection(canvas& document); // as a part of the open undo step, and of the command that made it
 
+// After the mask was changed: finds its outline, and shows it.
+void show_new_selection(canvas* document);
+
+// After a document got other paths: they are its selection, and show.
+void show_path_selection(canvas* document);
+
+// Leaves neither paths nor a mask, wherever one may have been left over. No undo step.
+void forget_selection(canvas* document);
+
 // Whether there is something to bring back: a selection that ended, or else the last one that was removed.
 bool ended_selection_stands(const canvas& document);
 bool selection_can_return(const canvas& document);

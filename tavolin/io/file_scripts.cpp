@@ -13,7 +13,7 @@
 #include "tavolin/io/formats/jpeg_options.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/shapes/path_conversion.h"
+#include "tavolin/selection/path_conversion.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
 

@@ -17,8 +17,6 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/masks/channel_records.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/selection/selection_paths.h"
-#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/selection/vanishing_selection.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"

@@ -16,8 +16,6 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/selection/selection_paths.h"
-#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/selection/vanishing_selection.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"

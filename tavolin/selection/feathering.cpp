@@ -17,7 +17,6 @@
 #include "tavolin/document/row_bands.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/upcalls/selections.h"
 #include <cstdint>
 
 struct canvas;
@@ -9,7 +10,6 @@ struct canvas;
 void select_all();
 void select_visible_area();                // what the window shows of the picture; not of a turned one
 void deselect();                           // the selection can come back
-void select_nothing(canvas* document);     // the same, for tools
 void record_deselection();                 // after it was ended by a step of another kind
 bool can_reselect(const canvas& document); // false: nothing was removed, or it stands again
 void reselect();

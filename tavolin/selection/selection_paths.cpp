@@ -140,27 +140,6 @@ bool select_path(canvas* document, OwnedFrisket path, SelectionMode mode, PathSt
     return true;
 }
 
-void forget_selection(canvas* document)
-{
-    Rect whole = document->Whole();
-    clear_selection_mask_rect(document, whole, false);
-    clear_picture_friskets(document);
-    document->selection_is_rect = document->selection_is_mask = document->selection_from_paths = false;
-    document->mask_bounds = {};
-    release_marquee(document);
-}
-
-void show_path_selection(canvas* document)
-{
-    document->selection_active = true;
-    rebuild_selection_from_friskets(document);
-    if (!picture_has_selection(document))
-        return;
-    set_frisket_draw_mode(*document, 2);
-    if (document->view)
-        set_marquee_visible(document->view, true);
-}
-
 bool convert_selection_to_path(canvas* document)
 {
     if (!picture_has_selection(document))

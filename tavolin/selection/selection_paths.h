@@ -34,11 +34,5 @@ void reshape_picked_paths(canvas* document, const PointChange& change, PathStep 
 void copy_picked_paths(canvas* document, const PointChange& change); // the copies change, and are picked then
 void delete_picked_friskets(canvas* document);
 
-// Leaves neither paths nor a mask, wherever one may have been left over. No undo step.
-void forget_selection(canvas* document);
-
-// After a document got other paths: they are its selection, and show.
-void show_path_selection(canvas* document);
-
 // After the paths themselves changed: the mask follows, the change is complete, and scripts get the result of `step`.
 void finish_path_change(DocumentChange& change, canvas* document, int16_t step);

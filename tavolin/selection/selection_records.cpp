@@ -2,10 +2,10 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/selection_edges.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/selection_edges.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/frisket_rendering.h"
 

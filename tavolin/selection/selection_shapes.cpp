@@ -237,15 +237,3 @@ bool select_covered(canvas* document, const Rect& area, const CoverageRow& read,
     change.Finish();
     return true;
 }
-
-void show_new_selection(canvas* document)
-{
-    document->selection_active = true;
-    recompute_selection_marquee(*document, nullptr);
-    document->selection_active = document->selection_is_mask;
-    set_frisket_draw_mode(*document, document->selection_is_mask ? 2 : 0);
-    if (document->view) {
-        document->view->Invalidate();
-        set_marquee_visible(document->view, document->selection_active);
-    }
-}

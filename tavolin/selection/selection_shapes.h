@@ -19,9 +19,6 @@ using CoverageRow = std::function<void(int row, int column, int count, uint8_t* 
 bool select_covered(canvas* document, const Rect& area, const CoverageRow& read, SelectionMode mode);
 bool select_shape(canvas* document, const Path& outline, SelectionMode mode); // in pixels; its edge is soft
 
-// After the mask was changed otherwise: finds its outline, and shows it.
-void show_new_selection(canvas* document);
-
 // These make selection paths, and are recorded in scripts. Outlines are polygons of 16.16 points of the document.
 void make_rectangle_selection(canvas* document, const Rect& area, SelectionMode mode);
 void make_oval_selection(canvas* document, const Rect& area, SelectionMode mode);

@@ -6,7 +6,7 @@
 #include "tavolin/document/pixels/box_blur.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/row_bands.h"
-#include "tavolin/selection/selection_edges.h"
+#include "tavolin/document/selection_edges.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/polygon_coverage.h"
 

@@ -1,4 +1,5 @@
 #include "tavolin/document/frisket.h"
+#include "tavolin/upcalls/position_readouts.h"
 
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -8,7 +9,6 @@
 #include "tavolin/document/row_bands.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/selection/path_commands.h"
 #include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/upcalls/interface_state.h"
 

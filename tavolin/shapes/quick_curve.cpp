@@ -7,8 +7,6 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/hex_data.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/selection_commands.h"
-#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/click_reach.h"
 #include "tavolin/shapes/new_shape_script.h"
 #include "tavolin/shapes/pen_path.h"
@@ -21,6 +19,7 @@
 #include "tavolin/shapes/shape_record.h"
 #include "tavolin/shapes/stroke_fitting.h"
 #include "tavolin/undo/chosen_layers.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <cmath>

@@ -23,7 +23,6 @@
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/erasing.h"
-#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"

@@ -26,7 +26,7 @@
 #include "tavolin/io/psd/pixels.h"
 #include "tavolin/io/psd/rows.h"
 #include "tavolin/io/psd/stacking.h"
-#include "tavolin/shapes/path_conversion.h"
+#include "tavolin/selection/path_conversion.h"
 
 #include <algorithm>
 #include <memory>

@@ -14,7 +14,7 @@
 #include "tavolin/io/psd/stacking.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/wet/impasto.h"
-#include "tavolin/shapes/path_conversion.h"
+#include "tavolin/selection/path_conversion.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/failing_memory.h"
 

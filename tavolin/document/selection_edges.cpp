@@ -1,4 +1,4 @@
-#include "tavolin/selection/selection_edges.h"
+#include "tavolin/document/selection_edges.h"
 
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/interface/object_ids.h"

@@ -1,4 +1,4 @@
-#include "tavolin/shapes/path_conversion.h"
+#include "tavolin/selection/path_conversion.h"
 
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/cursors.h"
