@@ -2,7 +2,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_flattening.h"
-#include "tavolin/layers/new_layers.h"
+#include "tavolin/layers/layer_removal.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"

@@ -5,7 +5,7 @@
 struct canvas;
 struct cruiser;
 
-// Moving, copying and removing layers.
+// Moving and copying layers.
 
 // Also records the move in scripts. `same_step` adds to the undo step of the last move.
 void move_selected_layers(canvas& document, int dh, int dv, bool same_step = false);
@@ -13,9 +13,3 @@ void duplicate_selected_layers(canvas& document);
 
 // Places have 16 bits. A side of a layer or its mask that left them would be lost, and the layer smaller for good.
 void limit_layer_move(std::span<cruiser* const> moved, int& dh, int& dv);
-
-// Takes a layer out of the document, under an undo step of its own when asked.
-void remove_layer(canvas* document, cruiser* removed, bool with_undo);
-
-// After it went to another document or into a library: scripts delete it.
-void remove_given_layer(canvas& document, cruiser& given);

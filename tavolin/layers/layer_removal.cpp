@@ -1,9 +1,15 @@
+#include "tavolin/layers/layer_removal.h"
+
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_locks.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -12,7 +18,7 @@
 namespace
 {
 
-constexpr uint16_t delete_opcode = 33;
+constexpr uint16_t delete_selected_opcode = 49, delete_given_opcode = 33;
 
 // The one below takes over; of the lowest member its group, and below the lowest layer there is only the document.
 cruiser* layer_after_removal(const cruiser& removed)
@@ -36,6 +42,26 @@ void take_out(canvas& document, cruiser& removed)
 
 } // namespace
 
+void delete_selected_layers(canvas& document)
+{
+    if (document.current_layer && current_item_is_layer_mask(document.current_layer, &document)) {
+        delete_layer_mask(document); // what is being edited
+        return;
+    }
+    std::vector<cruiser*> deleted = uppermost_selected(document);
+    if (!leave_out_locked_layers(deleted))
+        return;
+    DocumentChange change(document);
+    prepare_undo_layers(int16_t(delete_selected_opcode), &document);
+    for (cruiser* const object : deleted)
+        remove_layer(&document, object, false);
+    if (!document.current_layer)
+        choose_next_layer(document); // of locked ones that stay selected
+    change.IsDrawn();
+    change.Finish();
+    record_script_opcode_word(delete_selected_opcode, 1);
+}
+
 void remove_layer(canvas* document, cruiser* removed, bool with_undo)
 {
     if (!removed->holder)
@@ -45,7 +71,7 @@ void remove_layer(canvas* document, cruiser* removed, bool with_undo)
         return;
     }
     DocumentChange change(*document);
-    prepare_undo_layers(int16_t(delete_opcode), document);
+    prepare_undo_layers(int16_t(delete_given_opcode), document);
     take_out(*document, *removed);
     change.IsDrawn();
     change.Finish();
@@ -55,6 +81,6 @@ void remove_given_layer(canvas& document, cruiser& given)
 {
     record_floating_select(document, &given); // it alone, and not its mask, which may be what is edited
     remove_layer(&document, &given, true);
-    record_script_opcode_word(delete_opcode, 1);
+    record_script_opcode_word(delete_given_opcode, 1);
     record_chosen_layers(document);
 }

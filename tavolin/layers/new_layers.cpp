@@ -31,7 +31,7 @@
 namespace
 {
 
-constexpr uint16_t create_opcode = 288, delete_opcode = 49;
+constexpr uint16_t create_opcode = 288;
 
 // String list 1
 enum LayerNameText : int16_t { kImageLayerName = 239, kLiquidInkLayerName = 624, kWaterColorLayerName = 631 };
@@ -252,24 +252,4 @@ void set_default_layer_name(cruiser* object, canvas* document)
     std::wstring name_template;
     get_ind_string_w(name_template, 1, text);
     object->name = make_numbered_layer_name(document, name_template);
-}
-
-void delete_selected_layers(canvas& document)
-{
-    if (document.current_layer && current_item_is_layer_mask(document.current_layer, &document)) {
-        delete_layer_mask(document); // what is being edited
-        return;
-    }
-    std::vector<cruiser*> deleted = uppermost_selected(document);
-    if (!leave_out_locked_layers(deleted))
-        return;
-    DocumentChange change(document);
-    prepare_undo_layers(int16_t(delete_opcode), &document);
-    for (cruiser* const object : deleted)
-        remove_layer(&document, object, false);
-    if (!document.current_layer)
-        choose_next_layer(document); // of locked ones that stay selected
-    change.IsDrawn();
-    change.Finish();
-    record_script_opcode_word(delete_opcode, 1);
 }

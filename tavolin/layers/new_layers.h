@@ -49,6 +49,3 @@ void add_object_below(canvas* document, cruiser* made, cruiser& above, uint16_t 
 // The template with its "%d" replaced by the number that follows those of all layers named so.
 TNxStringUTF8 make_numbered_layer_name(picture* holder, const TNxStringUTF8& name_template);
 void set_default_layer_name(cruiser* object, canvas* document);
-
-// Deletes the selected layers that are not locked.
-void delete_selected_layers(canvas& document);

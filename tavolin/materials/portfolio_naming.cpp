@@ -12,7 +12,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_removal.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/upcalls/interface_state.h"
 

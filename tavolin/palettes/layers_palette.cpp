@@ -19,6 +19,7 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_options.h"
+#include "tavolin/layers/layer_removal.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/paint_target.h"

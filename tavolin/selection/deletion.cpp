@@ -15,7 +15,7 @@
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_options.h"
-#include "tavolin/layers/new_layers.h"
+#include "tavolin/layers/layer_removal.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/erasing.h"

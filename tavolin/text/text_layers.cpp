@@ -6,7 +6,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/layers/layer_changes.h"
-#include "tavolin/layers/new_layers.h"
+#include "tavolin/layers/layer_removal.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/point_paths.h"

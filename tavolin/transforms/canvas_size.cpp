@@ -16,7 +16,7 @@
 #include "tavolin/layers/dynamic_layers.h"
 #include "tavolin/layers/layer_databases.h"
 #include "tavolin/layers/layer_margins.h"
-#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_removal.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/transforms/reshaped_guides.h"
 #include "tavolin/transforms/reshaping.h"

@@ -11,6 +11,7 @@
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_order.h"
+#include "tavolin/layers/layer_removal.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/masks/channel_commands.h"

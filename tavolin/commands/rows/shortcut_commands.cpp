@@ -12,7 +12,7 @@
 #include "tavolin/io/movies/vintrel_commands.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_order.h"
-#include "tavolin/layers/new_layers.h"
+#include "tavolin/layers/layer_removal.h"
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/materials/library_mover.h"
 #include "tavolin/materials/looks.h"

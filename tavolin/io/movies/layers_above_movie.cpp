@@ -3,7 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/io/movies/movie.h"
-#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_removal.h"
 
 LayersAboveMovie::LayersAboveMovie(const movie& shown) : m_layers(*shown.document), m_chosen(*shown.document) {}
 

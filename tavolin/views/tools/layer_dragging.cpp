@@ -25,6 +25,7 @@
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_picking.h"
+#include "tavolin/layers/layer_removal.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/layer_transfer.h"
 #include "tavolin/materials/image_portfolio.h"

@@ -1,3 +1,4 @@
+#include "tavolin/layers/layer_removal.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/selection/selection_floating.h"
 

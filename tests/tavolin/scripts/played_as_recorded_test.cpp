@@ -13,6 +13,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_order.h"
+#include "tavolin/layers/layer_removal.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/layers/wet/liquid_ink_layer.h"

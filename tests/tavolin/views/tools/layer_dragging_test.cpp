@@ -1,3 +1,4 @@
+#include "tavolin/layers/layer_removal.h"
 #include "tavolin/selection/selection_floating.h"
 #include "tavolin/views/tools/layer_dragging.h"
 
