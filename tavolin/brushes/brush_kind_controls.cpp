@@ -4,8 +4,6 @@
 #include "tavolin/brushes/brush_kind.h"
 #include "tavolin/brushes/control_features.h"
 #include "tavolin/brushes/control_table.h"
-#include "tavolin/brushes/methods.h"
-#include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 

@@ -6,7 +6,6 @@
 #include "tavolin/brushes/brush_controls.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/brush_values.h"
-#include "tavolin/interface/objects.h"
 
 #include <algorithm>
 #include <cwchar>

@@ -10,7 +10,6 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/dab_preview.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/documents.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/wet_paint.h"

@@ -9,7 +9,6 @@
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/plugin_brushes.h"
 #include "tavolin/brushes/variant_swap.h"
-#include "tavolin/engine/engine_state.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/material_selectors.h"
 #include "tavolin/plugins/plugin_registry.h"

@@ -11,11 +11,9 @@
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
-#include "tavolin/document/documents.h"
 #include "tavolin/document/pixels/resampling.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/engine/engine_state.h"
-#include "tavolin/scripts/script_commands.h"
 
 namespace fs = std::filesystem;
 

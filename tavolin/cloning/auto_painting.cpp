@@ -5,7 +5,6 @@
 #include "bristlon/store/clone.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/texts/message_boxes.h"
-#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/brush_controls.h"
 #include "tavolin/brushes/brush_folders.h"
 #include "tavolin/brushes/brush_selection.h"

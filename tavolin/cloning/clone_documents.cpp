@@ -10,7 +10,6 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/progress.h"
-#include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/brush_steps.h"
 #include "tavolin/brushes/variant_swap.h"
 #include "tavolin/colour/document_colours.h"

@@ -23,7 +23,6 @@
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_removal.h"
-#include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/deletion.h"

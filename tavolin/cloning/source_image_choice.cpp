@@ -16,7 +16,6 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/upcalls/command_scope.h"
-#include "tavolin/upcalls/interface_state.h"
 
 // Choosing a source image, by the painter or a script.
 

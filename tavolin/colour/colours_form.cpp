@@ -3,7 +3,6 @@
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/palettes.h"
-#include "tavolin/upcalls/ui_conditions.h"
 
 namespace
 {

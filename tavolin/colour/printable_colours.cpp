@@ -6,7 +6,6 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/scripts/number_commands.h"
-#include "tavolin/scripts/script_text.h"
 
 #include <memory>
 

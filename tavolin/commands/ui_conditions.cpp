@@ -19,7 +19,6 @@
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/plugin_layer.h"

@@ -4,7 +4,6 @@
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/materials/clone_source.h"
-#include "tavolin/materials/tracing_paper.h"
 #include "tavolin/selection/selection_floating.h"
 
 namespace

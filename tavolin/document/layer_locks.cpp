@@ -1,7 +1,6 @@
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/scripts/script_playback.h"
 

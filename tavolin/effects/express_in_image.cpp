@@ -4,7 +4,6 @@
 #include "bristlon/shared/pixels.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
-#include "tavolin/interface/palette_item.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/material_selectors.h"
 #include "tavolin/scripts/script_text.h"

@@ -9,14 +9,12 @@
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/fractal_pattern.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/document_windows.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <array>

@@ -6,12 +6,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
-#include "tavolin/document/modified.h"
-#include "tavolin/document/picture_databases.h"
-#include "tavolin/document/rects.h"
-#include "tavolin/document/selection.h"
 #include "tavolin/scripts/number_commands.h"
-#include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>

@@ -2,7 +2,6 @@
 
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/toolbox/alerts.h"
-#include "tavolin/document/layer_mask.h"
 #include "tavolin/engine/stroke_state.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"

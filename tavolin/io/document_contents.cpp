@@ -4,7 +4,6 @@
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/marquee.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/thumbnail_cache.h"

@@ -6,8 +6,6 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
-#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/io/file_previews.h"
 #include "tavolin/io/movies/movie_exchange.h"

@@ -1,6 +1,5 @@
 #include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/files/file_type_table.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/brushes/old_libraries.h"
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/effects/surface/lighting_presets.h"

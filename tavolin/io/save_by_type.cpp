@@ -1,5 +1,4 @@
 #include "riplib/tile_manager.h"
-#include "tavolin/base/content/features.h"
 #include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/files/file_paths.h"
 #include "tavolin/base/texts/message_boxes.h"

@@ -5,14 +5,12 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/carried_files.h"
-#include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/carried_objects.h"
 #include "tavolin/upcalls/command_scope.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <optional>
 

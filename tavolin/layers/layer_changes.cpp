@@ -1,7 +1,6 @@
 #include "tavolin/layers/layer_changes.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
@@ -14,9 +13,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/document/thumbnail_cache.h"
-#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_marks.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_layers.h"
@@ -25,7 +22,6 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/drawn_layers.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 

@@ -22,7 +22,6 @@
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/undo/document_change.h"
-#include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/drawn_layers.h"

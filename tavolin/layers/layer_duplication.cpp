@@ -3,7 +3,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_locks.h"
-#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_moves.h"

@@ -12,7 +12,6 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_rows.h"
-#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/document_change.h"

@@ -4,7 +4,6 @@
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/guide_snapping.h"

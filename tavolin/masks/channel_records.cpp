@@ -2,15 +2,12 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
-#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/content_selection.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <array>

@@ -18,7 +18,6 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/vanishing_selection.h"
 #include "tavolin/undo/document_change.h"
-#include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 

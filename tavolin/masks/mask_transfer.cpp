@@ -5,7 +5,6 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/document_run.h"
 #include "tavolin/document/layer_mask.h"
-#include "tavolin/document/picture_databases.h"
 #include "tavolin/document/pixels/picture_sampling.h"
 #include "tavolin/document/rects.h"
 

@@ -3,7 +3,6 @@
 #include "nxcore/strings/characters.h"
 #include "tavolin/scripts/carried_files.h"
 #include "tavolin/scripts/script_playback.h"
-#include "tavolin/scripts/script_storage.h"
 
 #include <map>
 

@@ -1,7 +1,6 @@
 #include "tavolin/materials/gradients_palette.h"
 
 #include "platform/drawing/theme.h"
-#include "tavolin/base/texts/string_table.h"
 #include "tavolin/materials/gradient_items.h"
 #include "tavolin/materials/material_selectors.h"
 #include "tavolin/upcalls/command_menus.h"

@@ -6,7 +6,6 @@
 #include "tavolin/base/files/file_messages.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/new_layers.h"

@@ -31,7 +31,6 @@
 #include "tavolin/materials/weave_library.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
-#include "tavolin/scripts/script_storage.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"

@@ -5,7 +5,6 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/engine/paper_grain.h"
-#include "tavolin/interface/objects.h"
 #include "tavolin/materials/carried_items.h"
 #include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/paper_library.h"

@@ -4,7 +4,6 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/theme.h"
 #include "tavolin/base/texts/string_table.h"
-#include "tavolin/document/rects.h"
 #include "tavolin/engine/paper_grain.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/object_ids.h"

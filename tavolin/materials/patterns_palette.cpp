@@ -6,7 +6,6 @@
 #include "platform/drawing/theme.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/picture.h"
-#include "tavolin/document/rects.h"
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/interface/choice_item.h"
 #include "tavolin/interface/object_ids.h"

@@ -1,7 +1,6 @@
 #include "tavolin/materials/tracing_paper.h"
 
 #include "tavolin/base/binding/source_registry.h"
-#include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"

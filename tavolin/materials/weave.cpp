@@ -3,7 +3,6 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "platform/drawing/bitmap.h"
-#include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/materials/sequence_language.h"
 
 #include <algorithm>

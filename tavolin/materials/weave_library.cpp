@@ -1,7 +1,6 @@
 #include "tavolin/materials/weave_library.h"
 
 #include "tavolin/base/dialogs/name_entry.h"
-#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/carried_items.h"

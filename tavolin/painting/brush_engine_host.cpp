@@ -23,7 +23,6 @@
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/compositing/view_rendering.h"
-#include "tavolin/document/layer_mask.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/engine/paper_grain.h"
 #include "tavolin/engine/stroke_state.h"
@@ -35,7 +34,6 @@
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_options.h"
 #include "tavolin/painting/wet_layers.h"
-#include "tavolin/scripts/script_commands.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/brush_feedback.h"
 

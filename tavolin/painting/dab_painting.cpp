@@ -11,7 +11,6 @@
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/scripts/script_playback.h"
-#include "tavolin/undo/undo_commands.h"
 
 DabPainting::DabPainting(int16_t undo_name, int16_t title_list, int16_t title)
 {

@@ -3,8 +3,6 @@
 #include "bristlon/host/functions.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/composited_pixels.h"
-#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/pixels/picture_sampling.h"
 #include "tavolin/engine/stroke_state.h"
 #include "tavolin/undo/document_change.h"

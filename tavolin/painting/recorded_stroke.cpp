@@ -12,7 +12,6 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/printable_colours.h"
-#include "tavolin/document/layer_mask.h"
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/engine/stroke_state.h"

@@ -5,7 +5,6 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/brushes/applied_brush.h"
-#include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"

@@ -10,7 +10,6 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
-#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/engine/clone_points.h"
@@ -29,7 +28,6 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
-#include "tavolin/upcalls/interface_state.h"
 
 namespace
 {

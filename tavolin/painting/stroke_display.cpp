@@ -6,7 +6,6 @@
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
-#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/engine/stroke_state.h"

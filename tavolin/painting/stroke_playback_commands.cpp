@@ -3,7 +3,6 @@
 
 #include "bristlon/store/methods.h"
 #include "tavolin/brushes/variant_swap.h"
-#include "tavolin/document/canvas.h"
 #include "tavolin/engine/stroke_state.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
@@ -11,7 +10,6 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/script_values.h"
-#include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>

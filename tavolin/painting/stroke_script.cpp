@@ -6,7 +6,6 @@
 #include "tavolin/brushes/variant_swap.h"
 #include "tavolin/colour/told_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/layer_mask.h"
 #include "tavolin/engine/stroke_state.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"

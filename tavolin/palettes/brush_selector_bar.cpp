@@ -11,7 +11,6 @@
 #include "tavolin/brushes/brush_folders.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
-#include "tavolin/interface/button_item.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"

@@ -8,7 +8,6 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/scroll_bar_item.h"
-#include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/palettes/channel_list.h"
 
 #include <algorithm>

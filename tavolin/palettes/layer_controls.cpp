@@ -15,7 +15,6 @@
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/framework/data/merge_mode.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/scripts/script_playback.h"

@@ -5,7 +5,6 @@
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/windows/window.h"
-#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/interface/palette_item.h"

@@ -1,7 +1,6 @@
 #include "tavolin/palettes/view_items.h"
 
 #include "tavolin/base/texts/string_table.h"
-#include "tavolin/document/canvas.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/slider_item.h"

@@ -6,7 +6,6 @@
 #include "riplib/random_data.h"
 #include "riplib/rip.h"
 #include "tavolin/base/toolbox/alerts.h"
-#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/missing_parts.h"

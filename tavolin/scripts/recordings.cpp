@@ -4,7 +4,6 @@
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alerts.h"
-#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/held_pictures.h"

@@ -3,7 +3,6 @@
 #include "platform/toolbox/paths.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
-#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_text.h"

@@ -2,7 +2,6 @@
 
 #include "platform/toolbox/dialogs.h"
 #include "tavolin/base/dialogs/name_entry.h"
-#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/scripts/painters_scripts.h"

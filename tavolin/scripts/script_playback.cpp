@@ -20,7 +20,6 @@
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_commands.h"
-#include "tavolin/undo/undo_history.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/event_loop.h"

@@ -2,7 +2,6 @@
 
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/document_run.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -13,7 +12,6 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/undo/recorded_group.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <vector>

@@ -6,7 +6,6 @@
 #include "tavolin/document/hidden_layers.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
-#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/mask_values.h"
 #include "tavolin/document/rects.h"
@@ -23,7 +22,6 @@
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/shapes/point_deletion.h"
 #include "tavolin/undo/document_change.h"
-#include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
 

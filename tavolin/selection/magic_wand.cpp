@@ -4,7 +4,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/compositing/row_compositing.h"
-#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/pixels/box_blur.h"
 #include "tavolin/document/pixels/seed_fill.h"
 #include "tavolin/document/rects.h"

@@ -7,7 +7,6 @@
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
@@ -33,7 +32,6 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/drawn_layers.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include "bristlon/wet/digital_wet.h"
 

@@ -2,7 +2,6 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/picture_queries.h"
-#include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/selection_edges.h"
 #include "tavolin/scripts/script_playback.h"
@@ -11,7 +10,6 @@
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/frisket_block.h"
-#include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/shapes/frisket_text.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"

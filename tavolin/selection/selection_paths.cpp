@@ -21,7 +21,6 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
 #include <optional>

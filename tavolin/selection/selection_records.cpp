@@ -7,7 +7,6 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection_shapes.h"
-#include "tavolin/shapes/frisket_rendering.h"
 
 #include <algorithm>
 #include <string>

@@ -8,7 +8,6 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/path_records.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_records.h"
@@ -16,7 +15,6 @@
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/recorded_group.h"
-#include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>

@@ -3,7 +3,6 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_locks.h"
-#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/layers/layer_changes.h"

@@ -2,7 +2,6 @@
 
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/shape_outline.h"
@@ -12,7 +11,6 @@
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/drawn_layers.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,7 +1,6 @@
 #include "tavolin/shapes/point_selection.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/shape_outline.h"
@@ -15,7 +14,6 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/drawn_layers.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 

@@ -15,7 +15,6 @@
 #include "tavolin/shapes/shape_drawing.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_stroke.h"
-#include "tavolin/undo/undo_recorders.h"
 
 #include <algorithm>
 

@@ -2,7 +2,6 @@
 
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/shape_outline.h"

@@ -12,7 +12,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/rects.h"
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/shapes/point_selection.h"

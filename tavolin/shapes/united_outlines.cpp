@@ -1,7 +1,6 @@
 #include "tavolin/shapes/united_outlines.h"
 
 #include "nxcore/geometry/plane_point.h"
-#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/shapes/shape_hits.h"
 

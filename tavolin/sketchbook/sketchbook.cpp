@@ -11,7 +11,6 @@
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/cruiser.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/io/document_identity.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"

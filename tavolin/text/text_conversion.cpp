@@ -21,7 +21,6 @@
 #include "tavolin/layers/part_masks.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/shapes/shape_drawing.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/united_outlines.h"
 #include "tavolin/text/text_marks.h"

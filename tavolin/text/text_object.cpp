@@ -1,8 +1,6 @@
 #include "tavolin/text/text_object.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/layer_walk.h"
-#include "tavolin/document/rects.h"
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/shapes/coverage_bitmap.h"
 #include "tavolin/text/text_fonts.h"

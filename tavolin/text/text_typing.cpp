@@ -8,7 +8,6 @@
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 

@@ -5,16 +5,13 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/fitted_bounds.h"
-#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/layers/layer_rows.h"
-#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/shapes/outline_state.h"
@@ -22,7 +19,6 @@
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/drawn_layers.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <utility>

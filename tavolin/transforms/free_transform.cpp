@@ -25,7 +25,6 @@
 #include "tavolin/selection/erasing.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
-#include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 

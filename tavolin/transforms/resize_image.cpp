@@ -7,7 +7,6 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
@@ -35,7 +34,6 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/pixel_snapshot.h"
 #include "tavolin/undo/recorded_group.h"
-#include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 

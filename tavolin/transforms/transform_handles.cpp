@@ -17,7 +17,6 @@
 #include "tavolin/text/text_undo.h"
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/undo/document_change.h"
-#include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/layer_marks.h"

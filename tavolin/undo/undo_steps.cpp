@@ -6,7 +6,6 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/lost_pixels.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/selection_change.h"

@@ -6,7 +6,6 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/brush_selection.h"
-#include "tavolin/commands/command_items.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"

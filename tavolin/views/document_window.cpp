@@ -12,7 +12,6 @@
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/base/windows/window_kinds.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/engine/stroke_state.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"

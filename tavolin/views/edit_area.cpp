@@ -6,7 +6,6 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
 #include "tavolin/colour/document_colours.h"
-#include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/compositing/tile_means.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"

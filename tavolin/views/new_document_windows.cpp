@@ -1,7 +1,6 @@
 #include "tavolin/upcalls/document_windows.h"
 
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/automatic_names.h"
 #include "tavolin/document/canvas.h"

@@ -5,7 +5,6 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/centered_rotation.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/tools/tool_holder.h"

@@ -11,7 +11,6 @@
 #include "tavolin/base/texts/xml_tree.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/first_document.h"
 #include "tavolin/upcalls/interface_state.h"

@@ -3,7 +3,6 @@
 #include "platform/toolbox/dialogs.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/windows/monitor_manager.h"
-#include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/event_loop.h"
 
 namespace

@@ -7,8 +7,6 @@
 #include "tavolin/brushes/creator/samples_palette.h"
 #include "tavolin/commands/command_items.h"
 #include "tavolin/document/canvas_grid.h"
-#include "tavolin/materials/clone_source.h"
-#include "tavolin/materials/tracing_paper.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/palettes/palette_table.h"
 #include "tavolin/palettes/palettes.h"
@@ -19,6 +17,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/tracing_paper.h"
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/document_window.h"
 

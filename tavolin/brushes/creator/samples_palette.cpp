@@ -4,7 +4,6 @@
 #include "platform/drawing/theme.h"
 #include "platform/windows/messages.h"
 #include "tavolin/base/texts/string_table.h"
-#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/captured_dab.h"

@@ -9,7 +9,6 @@
 #include "tavolin/commands/state_texts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/materials/clone_source.h"
-#include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/last_effects.h"
 
 namespace

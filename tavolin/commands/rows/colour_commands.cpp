@@ -10,7 +10,6 @@
 #include "tavolin/colour/mixer_pad.h"
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/colour/printable_colours.h"
-#include "tavolin/colour/separation_tables.h"
 #include "tavolin/commands/rows/rows.h"
 
 namespace

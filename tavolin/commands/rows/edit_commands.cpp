@@ -6,7 +6,6 @@
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/fade.h"
-#include "tavolin/layers/layer_moves.h"
 #include "tavolin/masks/channel_dialogs.h"
 #include "tavolin/masks/generated_masks.h"
 #include "tavolin/painting/path_strokes.h"

@@ -11,8 +11,6 @@
 #include "tavolin/commands/layout_preferences.h"
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/commands/rows/rows.h"
-#include "tavolin/io/document_opening.h"
-#include "tavolin/io/document_saving.h"
 #include "tavolin/io/print/email.h"
 #include "tavolin/io/print/printing.h"
 #include "tavolin/layers/document_info.h"

@@ -9,7 +9,6 @@
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/layer_moves.h"
-#include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/layer_removal.h"
 #include "tavolin/layers/new_layers.h"

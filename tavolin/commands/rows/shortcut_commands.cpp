@@ -10,7 +10,6 @@
 #include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/vintrel_commands.h"
-#include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/layer_removal.h"
 #include "tavolin/layers/wet/impasto.h"

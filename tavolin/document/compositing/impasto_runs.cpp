@@ -8,7 +8,6 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/rects.h"
 
 #include <algorithm>
 

@@ -2,7 +2,6 @@
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/interface/thumb_list_settings.h"
 
 namespace
 {

@@ -5,7 +5,6 @@
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/rects.h"
 
 #include <vector>
 

@@ -2,7 +2,6 @@
 
 #include "platform/drawing/graphics.h"
 #include "platform/drawing/theme.h"
-#include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"

@@ -2,7 +2,6 @@
 
 #include "bristlon/shared/fixed_math.h"
 #include "riplib/combine/vectors.h"
-#include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"

@@ -4,7 +4,6 @@
 #include "nxcore/geometry/plane_point.h"
 #include "nxcore/memory/thread_errors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/mask_values.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"

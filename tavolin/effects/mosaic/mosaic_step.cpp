@@ -1,9 +1,6 @@
 #include "tavolin/effects/mosaic/mosaic_step.h"
 
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/modified.h"
-#include "tavolin/document/rects.h"
 #include "tavolin/effects/mosaic/mosaic_rendering.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
 #include "tavolin/scripts/script_commands.h"

@@ -1,7 +1,6 @@
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/base/toolbox/progress.h"

@@ -1,7 +1,6 @@
 #include "tavolin/effects/surface/distress.h"
 
 #include "bristlon/shared/fixed_math.h"
-#include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/float_field.h"

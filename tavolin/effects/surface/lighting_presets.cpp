@@ -2,7 +2,6 @@
 
 #include "platform/drawing/bitmap.h"
 #include "tavolin/base/dialogs/name_entry.h"
-#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/materials/resource_library.h"
 #include "tavolin/upcalls/library_kinds.h"
 

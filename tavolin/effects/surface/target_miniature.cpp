@@ -2,7 +2,6 @@
 
 #include "bristlon/shared/pixels.h"
 #include "nxcore/memory/thread_errors.h"
-#include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/rects.h"

@@ -4,7 +4,6 @@
 #include "tavolin/colour/colour_histogram.h"
 #include "tavolin/colour/colour_set.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/documents.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_target.h"
 #include "tavolin/effects/float_field.h"

@@ -2,7 +2,6 @@
 
 #include "tavolin/colour/colour_range.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/effects/effect_dialog.h"

@@ -1,7 +1,5 @@
 #include "tavolin/effects/vintrel/vintrel_apply.h"
 
-#include "tavolin/document/canvas.h"
-#include "tavolin/document/rects.h"
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/effects/effect_run.h"

@@ -5,7 +5,6 @@
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/rects.h"

@@ -3,7 +3,6 @@
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/thumbnails.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"

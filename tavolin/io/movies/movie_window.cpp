@@ -7,7 +7,6 @@
 #include "platform/toolbox/port_scopes.h"
 #include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_table.h"
-#include "tavolin/document/canvas.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/io/movies/movie.h"

@@ -5,12 +5,10 @@
 #include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/texts/filled_text.h"
-#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/base/toolbox/progress.h"
-#include "tavolin/document/documents.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/new_movies.h"
 

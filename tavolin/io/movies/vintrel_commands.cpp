@@ -4,7 +4,6 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
-#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"

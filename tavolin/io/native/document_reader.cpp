@@ -19,13 +19,11 @@
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/shape.h"
-#include "tavolin/document/shape_outline.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/resources.h"
 #include "tavolin/layers/dynamic_layers.h"
-#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/layers/wet/water_color_layer.h"
@@ -36,6 +34,7 @@
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_typing.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
 #include <istream>

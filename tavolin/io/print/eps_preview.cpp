@@ -2,7 +2,6 @@
 
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/pixels/resampling.h"
 #include "tavolin/io/formats/tiff_fields.h"
 #include "tavolin/io/print/composited_rows.h"
 

@@ -4,7 +4,6 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/base/toolbox/progress.h"
-#include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/colour/separation_tables.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/pixels/colour_blending.h"

@@ -1,7 +1,6 @@
 #include "tavolin/io/print/printable_colours.h"
 
 #include "tavolin/colour/separation_tables.h"
-#include "tavolin/document/canvas.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/scripts/script_text.h"

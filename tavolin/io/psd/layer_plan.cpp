@@ -2,7 +2,6 @@
 
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/masked_copy.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"

@@ -7,8 +7,6 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/rects.h"
-#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"

@@ -3,7 +3,6 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/menus.h"
 #include "tavolin/base/texts/filled_text.h"
-#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/commands/registered_menus.h"

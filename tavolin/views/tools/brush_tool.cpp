@@ -11,7 +11,6 @@
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_swap.h"
 #include "tavolin/colour/colour_pick.h"

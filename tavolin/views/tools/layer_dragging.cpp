@@ -8,7 +8,6 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/drop_frame.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/document_view.h"
 #include "tavolin/document/fitted_bounds.h"

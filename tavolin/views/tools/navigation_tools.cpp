@@ -3,7 +3,6 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/document/canvas.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/space_bar.h"
 

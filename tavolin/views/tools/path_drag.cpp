@@ -9,10 +9,8 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/materials/selections_palette.h"
-#include "tavolin/selection/path_commands.h"
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/shapes/frisket_picking.h"
-#include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/edit_area.h"
 

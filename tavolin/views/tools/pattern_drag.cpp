@@ -1,4 +1,3 @@
-#include "tavolin/document/canvas.h"
 #include "tavolin/effects/pattern_shift.h"
 #include "tavolin/views/tools/view_drags.h"
 

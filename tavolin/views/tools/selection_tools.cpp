@@ -7,7 +7,6 @@
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/picture_queries.h"
-#include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/selection/magic_wand.h"
