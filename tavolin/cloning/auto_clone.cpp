@@ -18,7 +18,7 @@
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/painting_run.h"
-#include "tavolin/painting/stroke.h"
+#include "tavolin/painting/stroke_display.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"

@@ -88,3 +88,12 @@ int16_t paint_target_origin_v(const picture* target)
 {
     return paint_target_origin(target).v;
 }
+
+void grow_layer_bounds(picture& target, Rect painted)
+{
+    const Rect whole = target.Whole();
+    if (!SectRect(&painted, &whole, &painted))
+        return;
+    MacOffsetRect(&painted, target.origin_h, target.origin_v);
+    target.bounds = is_empty_rect(target.bounds) ? painted : united_rects(target.bounds, painted);
+}

@@ -31,7 +31,7 @@
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/painting/engine_pictures.h"
 #include "tavolin/painting/paint_target.h"
-#include "tavolin/painting/stroke.h"
+#include "tavolin/painting/stroke_display.h"
 #include "tavolin/painting/stroke_options.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/undo/undo_stack_entry.h"

@@ -17,7 +17,8 @@
 #include "tavolin/engine/stroke_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
-#include "tavolin/painting/stroke_beginning.h"
+#include "tavolin/painting/stroke_display.h"
+#include "tavolin/painting/stroke_places.h"
 #include "tavolin/scripts/script_playback.h"
 
 namespace

@@ -1,4 +1,4 @@
-#include "tavolin/painting/stroke.h"
+#include "tavolin/painting/stroke_display.h"
 
 #include "bristlon/wet/digital_wet.h"
 #include "platform/toolbox/events.h"
@@ -101,15 +101,6 @@ void flush_pending()
 }
 
 } // namespace
-
-void grow_layer_bounds(picture& target, Rect painted)
-{
-    const Rect whole = target.Whole();
-    if (!SectRect(&painted, &whole, &painted))
-        return;
-    MacOffsetRect(&painted, target.origin_h, target.origin_v);
-    target.bounds = is_empty_rect(target.bounds) ? painted : united_rects(target.bounds, painted);
-}
 
 void begin_stroke_display()
 {

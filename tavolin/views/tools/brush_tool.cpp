@@ -23,6 +23,7 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/stroke.h"
+#include "tavolin/painting/stroke_display.h"
 #include "tavolin/painting/wash_drying.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/brush_feedback.h"

@@ -11,6 +11,7 @@
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
+#include "tavolin/painting/stroke_display.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"

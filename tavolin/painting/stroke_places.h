@@ -2,7 +2,7 @@
 
 #include "bristlon/host/stroke.h"
 
-// Where a stroke begins, and what the brush carries into it.
+// Where the points of a stroke lie in what is painted on, and what the brush carries into the first one.
 
 // A point of the document in the picture that is painted on.
 BrushSavePnt in_paint_target(BrushSavePnt document_point);

@@ -1,4 +1,4 @@
-#include "tavolin/painting/stroke_beginning.h"
+#include "tavolin/painting/stroke_places.h"
 
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/well.h"
