@@ -40,7 +40,7 @@ struct DocumentList {
         clear_menu(menu, own_items);
         documents = open_documents();
         if (own_items && !documents.empty())
-            InsertMenuItem(menu, reinterpret_cast<ConstPascal>("\x02(-"), own_items);
+            append_menu_line(menu);
         for (const canvas* document : documents) {
             const int16_t item = int16_t(CountMenuItems(menu) + 1);
             insert_menu_item_text(menu, document->file_name.GetWide(), item);

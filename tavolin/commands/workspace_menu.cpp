@@ -91,7 +91,7 @@ void build_workspace_menu()
         add(name);
         CheckItem(menu, CountMenuItems(menu), name == GetContentsManager().WorkspaceName());
     }
-    InsertMenuItem(menu, reinterpret_cast<ConstPascal>("\x02(-"), CountMenuItems(menu));
+    append_menu_line(menu);
     for (const WorkspaceCommand& command : commands)
         add(menu_text(command.text));
 }

@@ -320,7 +320,7 @@ void build_custom_palette_menu()
     append_menu_text(menu, custom_text(L"Open"));
     const std::vector<const PaletteDescription*> added = added_palettes();
     if (!added.empty())
-        InsertMenuItem(menu, reinterpret_cast<ConstPascal>("\x02(-"), kOpenFile);
+        append_menu_line(menu);
     for (const PaletteDescription* const palette : added) {
         append_menu_text(menu, palette->title);
         CheckItem(menu, CountMenuItems(menu), is_palette_shown(palette->id));

@@ -154,7 +154,7 @@ void build_palette_layouts_menu()
     clear_menu(menu, own_items);
     const std::vector<Layout> layouts = stored_layouts();
     if (!layouts.empty())
-        InsertMenuItem(menu, reinterpret_cast<ConstPascal>("\x02(-"), own_items);
+        append_menu_line(menu);
     for (const Layout& layout : layouts)
         insert_menu_item_text(menu, utf8_to_w(layout.name), int16_t(CountMenuItems(menu) + 1));
 }
