@@ -49,8 +49,8 @@ namespace
 {
 
 bool quitting = false; // documents are closed, or close now
-bool agreed = false;
-bool allowed = false;
+bool agreed = false;   // every question was answered, and all is closed: the loop ends
+bool allowed = false;  // for the next try only, though the loop does not wait: the Quit command runs inside an event
 
 // The next start goes without a welcome when the user holds Alt.
 void note_welcome_choice()
