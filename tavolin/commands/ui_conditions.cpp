@@ -17,7 +17,6 @@
 #include "tavolin/commands/selected_layers.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture_queries.h"
@@ -49,6 +48,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/selections.h"
 #include "tavolin/views/document_overlays.h"
 #include "tavolin/views/edit_area.h"
 

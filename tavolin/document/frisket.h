@@ -81,13 +81,3 @@ void frisket_set_winding(frisket& path, bool counterclockwise);
 using PointChange = std::function<void(TNxPoint&)>;
 void frisket_apply_points(frisket& path, const PointChange& change);
 void offset_selected_friskets(ListLink& list, Fixed dh, Fixed dv); // those that are part of the selection
-
-// --- Of a picture
-void clear_picture_friskets(picture* holder);
-void clear_selection_mask_rect(picture* holder, Rect& area, bool show_progress);
-void set_frisket_draw_mode(canvas& document, int mode);         // 0 paint anywhere, 1 outside, 2 inside
-void set_and_record_frisket_draw_mode(int mode);                // as the painter chooses it: 1 and 2 need a selection
-void set_frisket_outline_shown(DocumentView* view, bool shown); // the handles of picked paths
-void rebuild_selection_from_friskets(picture* holder);          // renders the mask anew
-bool any_selection_path_marked(const picture* holder);          // whether a frisket is part of the selection
-bool any_selection_path_on(const picture* holder);              // or is picked

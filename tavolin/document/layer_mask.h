@@ -42,14 +42,3 @@ void free_layer_mask(cruiser* owner);
 void dispose_detached_layer_mask(layer_mask_channel* mask);
 layer_mask_channel* duplicate_layer_mask(const layer_mask_channel& mask); // null when memory runs out
 bool copy_layer_mask(const cruiser* source, cruiser* destination, const Rect& container);
-
-// --- Commands on the current layer
-void create_layer_mask(canvas& document);
-void create_layer_mask_from_transparency(canvas& document);
-void delete_layer_mask(canvas& document);
-void apply_layer_mask(canvas& document);
-void toggle_layer_mask_enabled(canvas& document);
-
-// Their pixel steps; false when memory runs out.
-bool apply_layer_mask_pixels(cruiser* owner);
-bool layer_mask_from_transparency(layer* source, layer* destination, const Rect& container, bool move);

@@ -5,13 +5,13 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee_bitmap.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/row_bands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <optional>

@@ -5,6 +5,7 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -13,6 +13,7 @@
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/selections.h"
 
 #include "riplib/picture_database.h"
 

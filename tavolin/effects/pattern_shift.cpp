@@ -4,10 +4,10 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <new>

@@ -6,7 +6,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
@@ -26,6 +25,7 @@
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/drawn_layers.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 

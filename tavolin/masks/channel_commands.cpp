@@ -7,7 +7,6 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/document_run.h"
 #include "tavolin/document/compositing/thumbnails.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_mask.h"
@@ -22,6 +21,7 @@
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/drawn_layers.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <vector>

@@ -6,6 +6,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/masks/channel_commands.h"
+#include "tavolin/masks/layer_mask_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/content_selection.h"
 

@@ -7,7 +7,6 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/engine/clone_points.h"
@@ -15,6 +14,7 @@
 #include "tavolin/layers/plugin_layers.h"
 #include "tavolin/masks/computed_masks.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <cstdlib>

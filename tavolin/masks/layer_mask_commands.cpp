@@ -1,4 +1,4 @@
-#include "tavolin/document/layer_mask.h"
+#include "tavolin/masks/layer_mask_commands.h"
 
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -7,6 +7,7 @@
 #include "tavolin/document/compositing/relief_weight.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
@@ -17,6 +18,7 @@
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <vector>
 

@@ -27,6 +27,7 @@
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/library_kinds.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <cstring>

@@ -3,13 +3,13 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/engine/stroke_state.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <utility>
 

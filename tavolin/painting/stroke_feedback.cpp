@@ -7,7 +7,6 @@
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/document_view.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/hidden_layers.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
@@ -16,6 +15,7 @@
 #include "tavolin/engine/stroke_state.h"
 #include "tavolin/painting/painting_run.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <utility>
 

@@ -24,6 +24,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <vector>

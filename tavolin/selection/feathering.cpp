@@ -9,7 +9,6 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/mask_values.h"
 #include "tavolin/document/pixels/box_blur.h"
@@ -19,6 +18,7 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,11 +1,11 @@
 #include "tavolin/document/selection.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_dropping.h"
+#include "tavolin/upcalls/selections.h"
 
 namespace
 {

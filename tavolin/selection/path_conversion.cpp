@@ -21,6 +21,7 @@
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/drawn_layers.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <cmath>
 #include <vector>

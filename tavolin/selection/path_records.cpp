@@ -14,6 +14,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/undo/undo_suspension.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <iterator>

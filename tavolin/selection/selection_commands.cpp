@@ -2,7 +2,6 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
@@ -11,6 +10,7 @@
 #include "tavolin/text/text_commands.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <vector>

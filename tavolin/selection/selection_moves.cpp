@@ -13,6 +13,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/command_request.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <cmath>

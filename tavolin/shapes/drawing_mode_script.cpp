@@ -1,9 +1,9 @@
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/upcalls/scripted_work.h"
+#include "tavolin/upcalls/selections.h"
 
 namespace
 {

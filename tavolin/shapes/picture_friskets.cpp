@@ -1,5 +1,6 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/upcalls/position_readouts.h"
+#include "tavolin/upcalls/selections.h"
 
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/cursors.h"

@@ -15,6 +15,7 @@
 #include "tavolin/shapes/shape_drawing.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_stroke.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 

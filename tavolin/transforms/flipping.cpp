@@ -5,7 +5,6 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/fitted_bounds.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/hidden_layers.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
@@ -29,6 +28,7 @@
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/last_effects.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <optional>

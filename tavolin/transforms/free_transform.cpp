@@ -6,7 +6,6 @@
 #include "tavolin/document/compositing/relief_weight.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/fitted_bounds.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/hidden_layers.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
@@ -27,6 +26,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <memory>

@@ -43,6 +43,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/drawn_layers.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <memory>

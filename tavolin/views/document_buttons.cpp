@@ -14,7 +14,6 @@
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/interface/icons.h"
 #include "tavolin/interface/pop_up_menu.h"
@@ -22,6 +21,7 @@
 #include "tavolin/materials/tracing_paper.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/selections.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/navigator.h"
 

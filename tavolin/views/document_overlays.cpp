@@ -23,6 +23,7 @@
 #include "tavolin/upcalls/dialog_overlay.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layer_marks.h"
+#include "tavolin/upcalls/selections.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
 

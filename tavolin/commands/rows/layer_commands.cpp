@@ -1,5 +1,4 @@
 #include "tavolin/commands/rows/rows.h"
-#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/layers/drop_shadow.h"
@@ -16,6 +15,7 @@
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/masks/channel_dialogs.h"
 #include "tavolin/masks/generated_masks.h"
+#include "tavolin/masks/layer_mask_commands.h"
 #include "tavolin/masks/mask_commands.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/plugins/host/plugin_commands.h"
@@ -28,6 +28,7 @@
 #include "tavolin/shapes/shape_duplicates.h"
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/transforms/alignment.h"
+#include "tavolin/upcalls/selections.h"
 #include "tavolin/views/document_overlays.h"
 
 namespace

@@ -4,6 +4,7 @@
 #include "tavolin/effects/mosaic/tile_laying.h"
 #include "tavolin/shapes/frisket_widening.h"
 #include "tavolin/shapes/mask_tracing.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <cmath>

@@ -10,7 +10,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/compositing/thumbnails.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/lost_pixels.h"
@@ -23,6 +22,7 @@
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/ended_pictures.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <array>

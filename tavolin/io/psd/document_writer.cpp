@@ -6,7 +6,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/compositing/row_compositing.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/io/document_writers.h"
@@ -16,6 +15,7 @@
 #include "tavolin/io/psd/layer_writer.h"
 #include "tavolin/io/psd/names.h"
 #include "tavolin/io/psd/paths.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <array>

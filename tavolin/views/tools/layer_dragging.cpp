@@ -11,7 +11,6 @@
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/document_view.h"
 #include "tavolin/document/fitted_bounds.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/layer_locks.h"
@@ -37,6 +36,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/layer_marks.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,6 +1,7 @@
 #include "tavolin/views/tools/path_adjuster_tool.h"
 
 #include "tavolin/shapes/frisket_picking.h"
+#include "tavolin/upcalls/selections.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>

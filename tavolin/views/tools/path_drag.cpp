@@ -12,6 +12,7 @@
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/shapes/frisket_picking.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/selections.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>

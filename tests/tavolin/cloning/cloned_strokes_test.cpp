@@ -13,6 +13,7 @@
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/selections.h"
 
 namespace
 {

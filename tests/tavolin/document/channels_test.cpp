@@ -1,4 +1,5 @@
 #include "tavolin/document/channels.h"
+#include "tavolin/masks/layer_mask_commands.h"
 
 #include "tests/tavolin/document/document_fixture.h"
 

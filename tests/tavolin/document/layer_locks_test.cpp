@@ -1,5 +1,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
+#include "tavolin/masks/layer_mask_commands.h"
+#include "tavolin/upcalls/selections.h"
 
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_attributes.h"

@@ -10,6 +10,7 @@
 #include "tavolin/document/mask_values.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_moves.h"
+#include "tavolin/masks/layer_mask_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 

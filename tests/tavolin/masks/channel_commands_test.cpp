@@ -1,4 +1,5 @@
 #include "tavolin/masks/channel_commands.h"
+#include "tavolin/masks/layer_mask_commands.h"
 
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/channels.h"

@@ -8,6 +8,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/masks/layer_mask_commands.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/shapes/shape_creation.h"

@@ -15,6 +15,7 @@
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/engine/stroke_state.h"
+#include "tavolin/masks/layer_mask_commands.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/path_strokes.h"

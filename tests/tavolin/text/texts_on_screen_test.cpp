@@ -11,6 +11,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/masks/layer_mask_commands.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/shape_creation.h"

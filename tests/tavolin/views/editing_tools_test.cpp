@@ -10,7 +10,6 @@
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/pixels/picture_sampling.h"
@@ -30,6 +29,7 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/selections.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_zoom.h"
 
