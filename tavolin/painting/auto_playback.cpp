@@ -8,11 +8,11 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/engine/stroke_state.h"
 #include "tavolin/materials/clone_source.h"
+#include "tavolin/painting/digital_wet_commands.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/painting_run.h"
 #include "tavolin/painting/wash_drying.h"
-#include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/undo/document_change.h"
 

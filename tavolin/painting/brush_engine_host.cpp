@@ -29,11 +29,11 @@
 #include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/current_gradation.h"
+#include "tavolin/painting/digital_wet_commands.h"
 #include "tavolin/painting/engine_pictures.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke_display.h"
 #include "tavolin/painting/stroke_options.h"
-#include "tavolin/painting/wet_layers.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/brush_feedback.h"
 

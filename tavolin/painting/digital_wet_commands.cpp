@@ -1,3 +1,5 @@
+#include "tavolin/painting/digital_wet_commands.h"
+
 #include "bristlon/wet/digital_wet.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/brushes/variant_kinds.h"
@@ -6,11 +8,8 @@
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/painting/stroke_script.h"
 #include "tavolin/painting/wash_drying.h"
-#include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-
-// Paint that dries after the stroke, as a command and in scripts.
 
 namespace
 {

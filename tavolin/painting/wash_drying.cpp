@@ -10,7 +10,7 @@
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/engine/stroke_state.h"
-#include "tavolin/painting/wet_layers.h"
+#include "tavolin/painting/digital_wet_commands.h"
 
 #include <algorithm>
 #include <cmath>

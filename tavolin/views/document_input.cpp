@@ -18,7 +18,7 @@
 #include "tavolin/framework/services/mouse_over_tracker.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/wet_layers.h"
+#include "tavolin/layers/wet/water_color_commands.h"
 #include "tavolin/text/text_typing.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/selections.h"

@@ -7,7 +7,7 @@
 #include "tavolin/brushes/creator/samples_palette.h"
 #include "tavolin/commands/command_items.h"
 #include "tavolin/document/canvas_grid.h"
-#include "tavolin/painting/wet_layers.h"
+#include "tavolin/painting/digital_wet_commands.h"
 #include "tavolin/palettes/palette_table.h"
 #include "tavolin/palettes/palettes.h"
 #include "tavolin/palettes/toolbox.h"

@@ -1,4 +1,4 @@
-#include "tavolin/painting/wet_layers.h"
+#include "tavolin/layers/wet/water_color_commands.h"
 
 #include "platform/renderer/density_tables.h"
 #include "platform/toolbox/events.h"
@@ -18,9 +18,9 @@
 #include "tavolin/engine/stroke_state.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/layers/wet/packed_density.h"
+#include "tavolin/layers/wet/spare_processors.h"
 #include "tavolin/layers/wet/water_color_draft.h"
 #include "tavolin/layers/wet/water_color_layer.h"
-#include "tavolin/painting/spare_processors.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"

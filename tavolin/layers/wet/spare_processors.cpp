@@ -1,4 +1,4 @@
-#include "tavolin/painting/spare_processors.h"
+#include "tavolin/layers/wet/spare_processors.h"
 
 #include <algorithm>
 #include <chrono>
