@@ -37,9 +37,9 @@
 #include "tavolin/effects/tonal/negative.h"
 #include "tavolin/effects/tonal/posterize.h"
 #include "tavolin/effects/tonal/posterize_levels.h"
+#include "tavolin/effects/tonal/printable_colours.h"
 #include "tavolin/effects/tonal/video_colours.h"
 #include "tavolin/fills/fill_selection.h"
-#include "tavolin/io/print/printable_colours.h"
 #include "tavolin/upcalls/last_effects.h"
 
 namespace

@@ -1,4 +1,4 @@
-#include "tavolin/io/print/printable_colours.h"
+#include "tavolin/effects/tonal/printable_colours.h"
 
 #include "tavolin/colour/separation_tables.h"
 #include "tavolin/effects/effect_dialog.h"
