@@ -17,6 +17,7 @@ void toggle_clear_new_frames();
 void apply_script_to_movie();
 void apply_stroke_to_movie(); // the recorded one, drawn on from frame to frame
 void set_movie_grain_position();
+void vintrel_movie_command(); // the painter's own colour transform, on all frames
 
 // The points of a stroke that one of several frames gets. The parts overlap, and the last one ends the stroke.
 struct StrokePart {
