@@ -9,8 +9,8 @@
 #include <string>
 
 // The mode for touch screens ("Chromeless-Mode"): no frame, no menus, large layouts that follow the width of the main
-// window, dialogs of its own, and documents that name themselves (document/automatic_names.h). A shell around the program may
-// size its window and give it orders; without one, the program does it.
+// window, dialogs of its own, and documents that name themselves (document/automatic_names.h). A shell around the
+// program may size its window and give it orders; without one, the program does it.
 class CTactiva : private DataBinding::IDataListener
 {
 public:

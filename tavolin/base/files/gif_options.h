@@ -11,7 +11,7 @@ struct GifTiming {
 struct GifExportOptions {
     int bits = 6;                // of a pixel, 2 to 8: 4 to 256 colours
     bool use_colour_set = false; // instead of the picture's own colours, when the set has at least two
-    bool shared_colours = true;  // instead, while there are some; see indexed_document.h
+    bool shared_colours = true;  // instead, while there are some; see io/formats/indexed_document.h
     bool dither = false;
     bool transparent = false;     // where nothing is selected
     bool grey_background = true;  // what transparent pixels look like where they are shown; else the additional colour
