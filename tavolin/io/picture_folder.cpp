@@ -8,10 +8,10 @@
 #include "platform/windows/input.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/preset_grid.h"
 #include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/windows/monitor_manager.h"
-#include "tavolin/document/preset_grid.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/file_previews.h"
 

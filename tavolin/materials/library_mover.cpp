@@ -6,13 +6,13 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/dialogs/preset_grid.h"
 #include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
-#include "tavolin/document/preset_grid.h"
 #include "tavolin/materials/mover_library.h"
 
 #include <algorithm>

@@ -1,10 +1,9 @@
-#include "tavolin/document/preset_grid.h"
+#include "tavolin/base/dialogs/preset_grid.h"
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/dialogs/dialog_list.h"
-#include "tavolin/document/rects.h"
 
 #include <algorithm>
 #include <cstring>
@@ -23,10 +22,11 @@ PresetGrid::PresetGrid(DialogPtr dialog, int16_t item, const CellSize& cells) : 
     Rect place = {};
     GetDialogItem(dialog, item, nullptr, nullptr, &place);
     place.right = int16_t(place.right - theme::scaled(theme::scroll_bar_width));
-    m_columns = std::max(1, rect_width(place) / theme::scaled(m_cells.width));
+    const int width = place.right - place.left;
+    m_columns = std::max(1, width / theme::scaled(m_cells.width));
     const Rect no_rows = {0, 0, 0, int16_t(m_columns)};
-    m_list = LNew(dialog, &place, &no_rows,
-                  {int16_t(theme::scaled(m_cells.height)), int16_t(rect_width(place) / m_columns)}, definition, true);
+    m_list = LNew(dialog, &place, &no_rows, {int16_t(theme::scaled(m_cells.height)), int16_t(width / m_columns)},
+                  definition, true);
     if (!m_list)
         return;
     (*m_list)->refCon = Ref(this);
