@@ -9,8 +9,6 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 
-#include <algorithm>
-
 namespace
 {
 
@@ -96,14 +94,6 @@ bool items_match(const canvas& document, ChannelKind kind, const picture& owner)
         channel = channel->next;
     }
     return channel == &owner.mask_channels;
-}
-
-void keep_rows_in_sight(canvas& document)
-{
-    const int count = channel_item_count(&document);
-    const int visible = visible_channel_rows();
-    if (count - document.first_visible_channel_row < visible)
-        document.first_visible_channel_row = int16_t(std::max(0, count - visible));
 }
 
 } // namespace
@@ -265,7 +255,6 @@ void refresh_channels_palette()
         const RememberedChannel current = remember_channel_item(document);
         rebuild_layer_items(*document);
         rebuild_document_items(*document);
-        keep_rows_in_sight(*document);
         if (document->current_layer)
             update_picture_channel_flags(document->current_layer);
         update_document_channel_flags(*document);

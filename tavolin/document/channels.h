@@ -62,7 +62,6 @@ void set_channel_solo_view(bool on);
 // After any change of layers, masks or channels; and before the list is drawn.
 void refresh_channels_palette();
 void sync_channels_palette();
-int visible_channel_rows(); // that the palette has room for
 
 // --- Rows of values. `byte` tells which byte of each word takes part.
 void channel_get_mask(const mask_channel* channel, int row, int column, int count, uint32_t* words, int byte);

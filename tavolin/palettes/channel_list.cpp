@@ -23,8 +23,6 @@ namespace
 
 constexpr int eye_width = 24, gap = 6, row_margin = 3, least_row = 18;
 
-int rows_in_sight = 1; // of the list that was drawn last
-
 int scaled(int pixels)
 {
     return theme::scaled(pixels);
@@ -104,11 +102,6 @@ channel_item* item_at(const canvas& document, Point point, const RECT& place)
 
 } // namespace
 
-int visible_channel_rows()
-{
-    return rows_in_sight;
-}
-
 int CMaskThumbList::RowsIn(const RECT& place)
 {
     return std::max(1, int(place.bottom - place.top) / row_height());
@@ -117,10 +110,9 @@ int CMaskThumbList::RowsIn(const RECT& place)
 void CMaskThumbList::Draw(Graphics& graphics, const RECT& place)
 {
     graphics.FillRect(place, theme::field);
-    rows_in_sight = RowsIn(place);
     sync_channels_palette();
     if (canvas* const document = current_document()) {
-        const int last = std::max(0, channel_item_count(document) - rows_in_sight);
+        const int last = std::max(0, channel_item_count(document) - RowsIn(place));
         document->first_visible_channel_row = int16_t(std::clamp(int(document->first_visible_channel_row), 0, last));
         RECT row = {place.left, place.top, place.right, place.top + row_height()};
         for (int i = document->first_visible_channel_row; row.top < place.bottom; ++i) {
