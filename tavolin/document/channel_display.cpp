@@ -90,12 +90,6 @@ bool channel_item_is_shown(const canvas& document, const channel_item& item)
                                                : shown_state(const_cast<channel_item&>(item));
 }
 
-bool channel_item_is_shown(const channel_item* item)
-{
-    const canvas* const document = current_document();
-    return document && channel_item_is_shown(*document, *item);
-}
-
 void set_channel_item_shown(canvas* document, channel_item* item, bool shown)
 {
     if (item->kind == ChannelKind::Composite) {
@@ -135,24 +129,15 @@ int update_document_channel_flags(canvas& document)
     return count;
 }
 
-int update_document_channel_flags()
-{
-    canvas* const document = current_document();
-    return document ? update_document_channel_flags(*document) : 0;
-}
-
-void set_channel_solo_view(bool on)
+void set_channel_solo_view(canvas& document, bool on)
 {
     static bool composite_was_hidden = false;
-    canvas* document = current_document();
-    if (!document)
-        return;
     if (on) {
-        composite_was_hidden = document->composite_hidden;
-        document->channels_shown = document->composite_hidden = true;
-        document->channels_overlay = false;
+        composite_was_hidden = document.composite_hidden;
+        document.channels_shown = document.composite_hidden = true;
+        document.channels_overlay = false;
         return;
     }
-    document->composite_hidden = composite_was_hidden;
-    update_document_channel_flags(*document);
+    document.composite_hidden = composite_was_hidden;
+    update_document_channel_flags(document);
 }

@@ -194,30 +194,15 @@ channel_item* find_channel_item(const canvas& document, ChannelKind kind, int in
     return nullptr;
 }
 
-channel_item* find_channel_item(ChannelKind kind, int index)
+int channel_item_index(const canvas& document, const channel_item& wanted)
 {
-    const canvas* document = current_document();
-    return document ? find_channel_item(*document, kind, index) : nullptr;
-}
-
-int channel_item_index(const channel_item* wanted)
-{
-    const canvas* document = current_document();
-    if (!document || !wanted)
-        return -1;
     int index = 0;
-    for (const channel_item& item : items_of(*document)) {
-        index += item.kind == wanted->kind;
-        if (&item == wanted)
+    for (const channel_item& item : items_of(document)) {
+        index += item.kind == wanted.kind;
+        if (&item == &wanted)
             return index;
     }
     return -1;
-}
-
-channel_item* get_channel_by_index(int index, bool skip_layer_items)
-{
-    const canvas* document = current_document();
-    return document ? get_channel_by_index(*document, index, skip_layer_items) : nullptr;
 }
 
 channel_item* get_channel_by_index(const canvas& document, int index, bool skip_layer_items)

@@ -39,27 +39,24 @@ channel_item* channel_item_at_row(const canvas* document, int row); // from 0
 
 // Indices count from 1, among the items of one kind where a kind is given.
 channel_item* find_channel_item(const canvas& document, ChannelKind kind, int index);
+int channel_item_index(const canvas& document, const channel_item& item); // -1: not in the list
 channel_item* get_channel_by_index(const canvas& document, int index, bool skip_layer_items);
-bool channel_item_is_shown(const canvas& document, const channel_item& item);
-int update_document_channel_flags(canvas& document); // the number of shown channels
 
-// --- On the current document
-channel_item* find_channel_item(ChannelKind kind, int index);
-int channel_item_index(const channel_item* item); // -1: not in the list
-channel_item* get_channel_by_index(int index, bool skip_layer_items);
-int append_channel_menu_items(MenuHandle menu); // all but the composite; the place of the current one, or 0
+// All of the current document but the composite; gives the place of the current one, or 0.
+int append_channel_menu_items(MenuHandle menu);
+
 bool current_item_is_layer_mask(const cruiser* owner, const canvas* document);
 bool picture_has_shown_mask(const cruiser* owner);
 const mask_channel* find_shown_mask(const cruiser* owner);
 
 // --- Eyes, and the display flags that follow from them
-bool channel_item_is_shown(const channel_item* item);
+bool channel_item_is_shown(const canvas& document, const channel_item& item);
 void set_channel_item_shown(canvas* document, channel_item* item, bool shown);
 void update_picture_channel_flags(cruiser* owner);
-int update_document_channel_flags(); // of the current one
-void set_channel_solo_view(bool on);
+int update_document_channel_flags(canvas& document); // the number of shown channels
+void set_channel_solo_view(canvas& document, bool on);
 
-// After any change of layers, masks or channels; and before the list is drawn.
+// On the current document: after any change of layers, masks or channels; and before the list is drawn.
 void refresh_channels_palette();
 void sync_channels_palette();
 

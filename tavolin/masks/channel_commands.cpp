@@ -76,66 +76,60 @@ channel_item* add_alpha_channel(canvas& document, const TNxStringUTF8& name, int
     return new_channel_item(&document, nullptr, ChannelKind::DocumentChannel, made->name, made);
 }
 
-void new_alpha_channel()
+void new_alpha_channel(canvas& document)
 {
-    canvas* const document = current_document();
-    if (!document)
-        return;
-    DocumentChange change(*document);
-    channel_item* const item = add_alpha_channel(*document, {}, kNewMask);
+    DocumentChange change(document);
+    channel_item* const item = add_alpha_channel(document, {}, kNewMask);
     if (!item)
         return;
-    select_channel_item(document, item);
-    set_channel_item_shown(document, item, true);
+    select_channel_item(&document, item);
+    set_channel_item_shown(&document, item, true);
     record_new_mask(*item);
     change.Finish();
 }
 
-void delete_channel(channel_item* item)
+void delete_channel(canvas& document, channel_item* item)
 {
-    canvas* const document = current_document();
-    if (!document || !item || item->kind < ChannelKind::DocumentChannel)
+    if (!item || item->kind < ChannelKind::DocumentChannel)
         return;
     if (item->kind == ChannelKind::LayerMask) {
-        delete_layer_mask(*document);
+        delete_layer_mask(document);
         return;
     }
-    if (refuse_locked_channel(*document, *item))
+    if (refuse_locked_channel(document, *item))
         return;
-    DocumentChange change(*document);
-    prepare_undo_kind(document, UndoKind::ChannelDeleted, kDeleteMask, false);
+    DocumentChange change(document);
+    prepare_undo_kind(&document, UndoKind::ChannelDeleted, kDeleteMask, false);
     record_delete_mask(*item);
     mask_channel* const channel = item->channel;
-    remove_channel_item(document, item);
+    remove_channel_item(&document, item);
     undo_entry_take_channel(channel);
-    update_document_channel_flags(*document);
+    update_document_channel_flags(document);
     change.Finish();
 }
 
-void delete_current_channel()
+void delete_current_channel(canvas& document)
 {
-    if (const canvas* const document = current_document())
-        delete_channel(document->current_channel_item);
+    delete_channel(document, document.current_channel_item);
 }
 
-void copy_channel(channel_item* destination)
+void copy_channel(canvas& document, channel_item* destination)
 {
-    canvas* const document = current_document();
-    channel_item* const source = document ? document->current_channel_item : nullptr;
+    channel_item* const source = document.current_channel_item;
     if (!source || source->kind < ChannelKind::DocumentChannel || destination == source ||
-        (destination && refuse_locked_channel(*document, *destination)))
+        (destination && refuse_locked_channel(document, *destination)))
         return;
     const bool is_new = !destination;
-    const MaskValues values(*document, source);
-    DocumentChange change(*document);
+    const MaskValues values(document, source);
+    DocumentChange change(document);
     if (is_new)
-        destination = add_alpha_channel(*document, {}, kCopyMask);
+        destination = add_alpha_channel(document, {}, kCopyMask);
     if (!destination || destination->kind < ChannelKind::DocumentChannel)
         return;
     const BusyCursor busy;
-    const MaskValues copies(*document, destination);
+    const MaskValues copies(document, destination);
     if (!is_new)
-        prepare_undo_of_mask(*document, *destination, copies.Place(), kCopyMask);
+        prepare_undo_of_mask(document, *destination, copies.Place(), kCopyMask);
     mask_channel& copy = *destination->channel;
     const bool from_mask = source->kind == ChannelKind::LayerMask,
                to_mask = destination->kind == ChannelKind::LayerMask;
@@ -183,46 +177,43 @@ void choose_channel_item(canvas& document, channel_item* item)
 
 } // namespace
 
-void click_channel_item(channel_item* item, bool on_eye)
+void click_channel_item(canvas& document, channel_item* item, bool on_eye)
 {
-    canvas* const document = current_document();
-    if (!document || !item)
+    if (!item)
         return;
     if (!on_eye)
-        return choose_channel_item(*document, item);
-    const bool was_shown = channel_item_is_shown(item);
-    set_channel_item_shown(document, item, !was_shown);
-    if (channel_item_is_shown(item) == was_shown)
+        return choose_channel_item(document, item);
+    const bool was_shown = channel_item_is_shown(document, *item);
+    set_channel_item_shown(&document, item, !was_shown);
+    if (channel_item_is_shown(document, *item) == was_shown)
         message_box_by_key("Picture Stays Shown");
     else
         record_mask_attributes(*item);
 }
 
-void paint_channel_item(channel_item* item)
+void paint_channel_item(canvas& document, channel_item* item)
 {
-    canvas* const document = current_document();
-    if (!document || !item || item->selected)
+    if (!item || item->selected)
         return;
-    select_channel_item(document, item);
+    select_channel_item(&document, item);
     record_select_mask(*item);
-    if (item->kind != ChannelKind::Composite && !channel_item_is_shown(item))
+    if (item->kind != ChannelKind::Composite && !channel_item_is_shown(document, *item))
         record_mask_attributes(*item); // scripts show what they select
 }
 
-void copy_channel_to_layer()
+void copy_channel_to_layer(canvas& document)
 {
-    canvas* const document = current_document();
-    layer* const target = document ? as_painted_layer(document->current_layer) : nullptr;
+    layer* const target = as_painted_layer(document.current_layer);
     if (!target || target->type == CruiserType::LiquidInk || refuse_locked_layer(target))
         return;
-    const MaskValues values(*document);
+    const MaskValues values(document);
     const Rect area = values.Exist() ? common_rect(target->bounds, values.Place()) : Rect{};
     if (is_empty_rect(area))
         return;
     const BusyCursor busy;
     const Rect changed = moved_rect(area, -target->origin_h, -target->origin_v);
-    DocumentChange change(*document);
-    prepare_undo_given_layer_rect_ex(document, target, &changed, false, kCopyMaskToFloater);
+    DocumentChange change(document);
+    prepare_undo_given_layer_rect_ex(&document, target, &changed, false, kCopyMaskToFloater);
     std::vector<uint32_t> pixels(static_cast<size_t>(rect_width(area)));
     std::vector<uint8_t> row(pixels.size());
     for (int v = area.top; v < area.bottom; ++v) {
@@ -231,7 +222,7 @@ void copy_channel_to_layer()
         target->pixels->pb_put_alpha(v - target->origin_v, changed.left, int(pixels.size()), pixels.data());
     }
     record_script_opcode(kCopyMaskToFloater);
-    note_layer_changed(document, target);
+    note_layer_changed(&document, target);
     change.Finish();
 }
 
@@ -380,11 +371,10 @@ void load_selection_from_layer(canvas* document, cruiser* source, SelectionMode 
     end_selection_load(change, *document, before);
 }
 
-void load_layer_mask_as_selection()
+void load_layer_mask_as_selection(canvas& document)
 {
-    canvas* const document = current_document();
-    if (document && document->current_layer && document->current_layer->layer_mask)
-        load_selection_from_channel(document, find_channel_item(*document, ChannelKind::LayerMask, 1),
+    if (document.current_layer && document.current_layer->layer_mask)
+        load_selection_from_channel(&document, find_channel_item(document, ChannelKind::LayerMask, 1),
                                     SelectionMode::Replace);
 }
 

@@ -11,16 +11,15 @@ struct cruiser;
 
 // Commands on channels. Each makes one undo step, and scripts know it.
 
-// --- On the current document
-void new_alpha_channel();
-void delete_channel(channel_item* item); // or layer mask
-void delete_current_channel();
-void copy_channel(channel_item* destination); // the values of the current one; null: into a new channel
-void click_channel_item(channel_item* item, bool on_eye);
-void paint_channel_item(channel_item* item); // from now on; what is shown stays as it is
+void new_alpha_channel(canvas& document);
+void delete_channel(canvas& document, channel_item* item); // or layer mask
+void delete_current_channel(canvas& document);
+void copy_channel(canvas& document, channel_item* destination); // values of the current one; null: into a new channel
+void click_channel_item(canvas& document, channel_item* item, bool on_eye);
+void paint_channel_item(canvas& document, channel_item* item); // from now on; what is shown stays as it is
 
 // The channel's values become the transparency of the current layer.
-void copy_channel_to_layer();
+void copy_channel_to_layer(canvas& document);
 
 // What the overlay of a channel looks like, and which way round it is stored.
 struct ChannelAttributes {
@@ -43,7 +42,7 @@ channel_item* add_alpha_channel(canvas& document, const TNxStringUTF8& name, int
 // --- Between channels and the selection
 void load_selection_from_channel(canvas* document, channel_item* item, SelectionMode operation);
 void load_selection_from_layer(canvas* document, cruiser* source, SelectionMode operation);
-void load_layer_mask_as_selection();
+void load_layer_mask_as_selection(canvas& document);
 
 // Null: into a new channel, which without a name gets a numbered one.
 void save_selection_to_channel(channel_item* item, const TNxStringUTF8& name, canvas* document,

@@ -313,76 +313,66 @@ std::wstring transparency_name(const cruiser& of)
 
 } // namespace
 
-void load_selection_dialog()
+void load_selection_dialog(canvas& document)
 {
-    canvas* const document = current_document();
-    if (!document)
-        return;
     ChannelMenu sources;
-    layer* const current = as_painted_layer(document->current_layer);
+    layer* const current = as_painted_layer(document.current_layer);
     if (current)
         sources.Add(transparency_name(*current));
-    sources.AddChannels(*document);
+    sources.AddChannels(document);
     if (sources.IsEmpty())
         return;
     OperationDialog dialog(load_dialog, sources);
     if (!dialog.IsOpen() || !dialog.RunModal())
         return;
     if (channel_item* const channel = dialog.Channel())
-        load_selection_from_channel(document, channel, dialog.Operation());
+        load_selection_from_channel(&document, channel, dialog.Operation());
     else
-        load_selection_from_layer(document, current, dialog.Operation());
+        load_selection_from_layer(&document, current, dialog.Operation());
 }
 
-void save_selection_dialog()
+void save_selection_dialog(canvas& document)
 {
-    canvas* const document = current_document();
-    if (!document)
-        return;
     ChannelMenu destinations;
     destinations.Add(new_channel_text());
-    destinations.AddChannels(*document);
+    destinations.AddChannels(document);
     SaveSelectionDialog dialog(destinations);
     if (dialog.IsOpen() && dialog.RunModal())
-        save_selection_to_channel(dialog.Channel(), dialog.Name(), document, dialog.Operation());
+        save_selection_to_channel(dialog.Channel(), dialog.Name(), &document, dialog.Operation());
 }
 
-void copy_mask_dialog()
+void copy_mask_dialog(canvas& document)
 {
-    const canvas* const document = current_document();
-    if (!document || !document->current_channel_item)
+    if (!document.current_channel_item)
         return;
     ChannelMenu destinations;
     destinations.Add(new_channel_text());
-    destinations.AddChannels(*document);
+    destinations.AddChannels(document);
     CopyChannelDialog dialog(destinations);
     if (dialog.IsOpen() && dialog.RunModal())
-        copy_channel(dialog.Destination());
+        copy_channel(document, dialog.Destination());
 }
 
-void edit_channel_item_attributes(channel_item* item)
+void edit_channel_item_attributes(canvas& document, channel_item* item)
 {
-    canvas* const document = current_document();
-    if (!document || !item || !item->channel || item->kind == ChannelKind::LayerMask)
+    if (!item || !item->channel || item->kind == ChannelKind::LayerMask)
         return;
     ChannelAttributesDialog dialog(attributes_of(*item));
     if (dialog.IsOpen() && dialog.RunModal())
-        set_channel_attributes(*document, *item, dialog.Attributes());
+        set_channel_attributes(document, *item, dialog.Attributes());
 }
 
-void edit_current_channel_attributes()
+void edit_current_channel_attributes(canvas& document)
 {
-    if (const canvas* const document = current_document())
-        edit_channel_item_attributes(document->current_channel_item);
+    edit_channel_item_attributes(document, document.current_channel_item);
 }
 
-void layer_mask_options_command()
+void layer_mask_options_command(canvas& document)
 {
-    canvas* const document = current_document();
-    channel_item* const mask = document ? find_channel_item(*document, ChannelKind::LayerMask, 1) : nullptr;
+    channel_item* const mask = find_channel_item(document, ChannelKind::LayerMask, 1);
     if (!mask)
         return;
     OverlayDialog dialog(mask_options_dialog, 3, 5, attributes_of(*mask));
     if (dialog.IsOpen() && dialog.RunModal())
-        set_channel_attributes(*document, *mask, dialog.Attributes());
+        set_channel_attributes(document, *mask, dialog.Attributes());
 }

@@ -22,9 +22,16 @@ namespace
 constexpr int16_t most_index = max_picture_channels;
 constexpr int header_size = 8;
 
+// Scripts play in the current document, whose items alone they can name. -1: it is none of them.
+int index_of(const channel_item& item)
+{
+    const canvas* const document = current_document();
+    return document ? channel_item_index(*document, item) : -1;
+}
+
 bool is_listed(const channel_item& item)
 {
-    return channel_item_index(&item) >= 0;
+    return index_of(item) >= 0;
 }
 
 void record_shorts(uint16_t opcode, std::initializer_list<int> values)
@@ -34,10 +41,10 @@ void record_shorts(uint16_t opcode, std::initializer_list<int> values)
         record_script_short(int16_t(value));
 }
 
-channel_item* item_at(int16_t kind, int16_t index)
+channel_item* item_at(const canvas& document, int16_t kind, int16_t index)
 {
     const bool is_kind = kind >= int16_t(ChannelKind::Composite) && kind <= int16_t(ChannelKind::LayerMask);
-    return is_kind ? find_channel_item(ChannelKind(kind), index) : nullptr;
+    return is_kind ? find_channel_item(document, ChannelKind(kind), index) : nullptr;
 }
 
 std::optional<SelectionMode> operation_of(int16_t value)
@@ -59,7 +66,7 @@ struct NumbersCommand {
     const char* keyword;
     uint16_t opcode;
     std::array<NumberKey, 4> keys;
-    bool (*play)(const Numbers& values); // false ends the playback
+    bool (*play)(canvas& document, const Numbers& values); // false ends the playback
 
     int Count() const
     {
@@ -70,55 +77,54 @@ struct NumbersCommand {
 constexpr NumberKey kind_key = {"mask_type", 2, 4}, any_kind_key = {"mask_type", 0, 4},
                     index_key = {"index", 0, most_index}, operation_key = {"op", 0, 3};
 
-bool make_channel(const Numbers& values)
+bool make_channel(canvas& document, const Numbers& values)
 {
-    new_alpha_channel();
-    const channel_item* const made = current_document()->current_channel_item;
-    return made && int16_t(made->kind) == values[0] && channel_item_index(made) == values[1];
+    new_alpha_channel(document);
+    const channel_item* const made = document.current_channel_item;
+    return made && int16_t(made->kind) == values[0] && channel_item_index(document, *made) == values[1];
 }
 
-bool remove_channel(const Numbers& values)
+bool remove_channel(canvas& document, const Numbers& values)
 {
-    delete_channel(item_at(values[0], values[1]));
+    delete_channel(document, item_at(document, values[0], values[1]));
     return true;
 }
 
-bool load_channel(const Numbers& values)
+bool load_channel(canvas& document, const Numbers& values)
 {
-    channel_item* const item = item_at(values[0], values[1]);
+    channel_item* const item = item_at(document, values[0], values[1]);
     const std::optional<SelectionMode> operation = operation_of(values[2]);
     if (item && operation)
-        load_selection_from_channel(current_document(), item, *operation);
+        load_selection_from_channel(&document, item, *operation);
     return true;
 }
 
-bool copy_values(const Numbers& values)
+bool copy_values(canvas& document, const Numbers& values)
 {
-    channel_item* const source = item_at(values[0], values[1]);
-    channel_item* const destination = values[3] ? item_at(values[2], values[3]) : nullptr;
+    channel_item* const source = item_at(document, values[0], values[1]);
+    channel_item* const destination = values[3] ? item_at(document, values[2], values[3]) : nullptr;
     if (!source || (values[3] && !destination))
         return true;
-    select_channel_item(current_document(), source);
-    copy_channel(destination);
+    select_channel_item(&document, source);
+    copy_channel(document, destination);
     return true;
 }
 
-bool choose_channel(const Numbers& values)
+bool choose_channel(canvas& document, const Numbers& values)
 {
-    click_channel_item(item_at(values[0], values[1]), false);
+    click_channel_item(document, item_at(document, values[0], values[1]), false);
     RedrawObjects(objects::mask_list, false);
     return true;
 }
 
 constexpr int of_all_chosen = 4; // added to the operation
 
-bool load_layer(const Numbers& values)
+bool load_layer(canvas& document, const Numbers& values)
 {
-    canvas* const document = current_document();
     if (const std::optional<SelectionMode> operation = operation_of(values[0]))
-        load_selection_from_layer(document, document->current_layer, *operation);
+        load_selection_from_layer(&document, document.current_layer, *operation);
     else if (const std::optional<SelectionMode> of_all = operation_of(values[0] - of_all_chosen))
-        select_layer_content(document, document->current_layer, *of_all);
+        select_layer_content(&document, document.current_layer, *of_all);
     return true;
 }
 
@@ -164,7 +170,7 @@ bool numbers_command(const ScriptCall& call)
         if (!session_get_short(*call.session, values[size_t(i)]))
             return false;
     if (call.mode == ScriptMode::PlayBack)
-        return command.play(values);
+        return command.play(*current_document(), values);
     std::string line = command.keyword;
     for (int i = 0; i < command.Count(); ++i)
         line += std::string(" ") + command.keys[size_t(i)].word + " " + std::to_string(values[size_t(i)]);
@@ -211,13 +217,13 @@ bool read_save(ScriptSession& session, SaveRecord& record)
            (record.has_name != 1 || session_get_text(session, record.name));
 }
 
-void play_save(const SaveRecord& record)
+void play_save(canvas& document, const SaveRecord& record)
 {
-    channel_item* const item = item_at(record.kind, record.index);
+    channel_item* const item = item_at(document, record.kind, record.index);
     const std::optional<SelectionMode> operation = operation_of(record.operation);
     if (item && operation)
-        save_selection_to_channel(item->kind == ChannelKind::Composite ? nullptr : item, record.name,
-                                  current_document(), *operation);
+        save_selection_to_channel(item->kind == ChannelKind::Composite ? nullptr : item, record.name, &document,
+                                  *operation);
 }
 
 bool save_command(const ScriptCall& call)
@@ -239,7 +245,7 @@ bool save_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!read_save(*call.session, record))
             return false;
-        play_save(record);
+        play_save(*current_document(), record);
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
@@ -312,27 +318,26 @@ bool print_attributes(const AttributesRecord& record)
     return script_print_line("mask_attributes " + script_quoted(record.name) + line);
 }
 
-void play_attributes(const AttributesRecord& record)
+void play_attributes(canvas& document, const AttributesRecord& record)
 {
-    canvas* const document = current_document();
-    channel_item* item = item_at(record.kind, record.index);
+    channel_item* item = item_at(document, record.kind, record.index);
     if (!item)
         return;
-    if (channel_item_is_shown(item) != (record.visible != 0)) {
-        set_channel_item_shown(document, item, record.visible != 0);
+    if (channel_item_is_shown(document, *item) != (record.visible != 0)) {
+        set_channel_item_shown(&document, item, record.visible != 0);
         record_mask_attributes(*item);
     }
     if (item->kind != ChannelKind::DocumentChannel && item->kind != ChannelKind::LayerMask)
         return;
     if (item->kind == ChannelKind::LayerMask &&
         static_cast<const layer_mask_channel*>(item->channel)->mask_enabled != (record.enabled != 0)) {
-        toggle_layer_mask_enabled(*document); // lists the channels anew
-        item = item_at(record.kind, record.index);
+        toggle_layer_mask_enabled(document); // lists the channels anew
+        item = item_at(document, record.kind, record.index);
         if (!item)
             return;
     }
     set_channel_attributes(
-        *document, *item,
+        document, *item,
         {record.name, 0xFF000000 | uint32_t(record.color), uint16_t(record.opacity), record.view_masked != 0});
 }
 
@@ -351,7 +356,7 @@ bool attributes_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!read_attributes(*call.session, record))
             return false;
-        play_attributes(record);
+        play_attributes(*current_document(), record);
         return true;
     case ScriptMode::Describe: // the length in the header would end inside the name
         return read_attributes(*call.session, record);
@@ -369,32 +374,32 @@ const ScriptCommands commands = {
 void record_new_mask(const channel_item& item)
 {
     if (is_listed(item))
-        record_shorts(new_mask.opcode, {int(item.kind), channel_item_index(&item)});
+        record_shorts(new_mask.opcode, {int(item.kind), index_of(item)});
 }
 
 void record_delete_mask(const channel_item& item)
 {
     if (is_listed(item))
-        record_shorts(delete_mask.opcode, {int(item.kind), channel_item_index(&item)});
+        record_shorts(delete_mask.opcode, {int(item.kind), index_of(item)});
 }
 
 void record_select_mask(const channel_item& item)
 {
     if (is_listed(item))
-        record_shorts(select_mask.opcode, {int(item.kind), channel_item_index(&item)});
+        record_shorts(select_mask.opcode, {int(item.kind), index_of(item)});
 }
 
 void record_copy_mask(const channel_item& source, const channel_item& destination, bool is_new)
 {
     if (is_listed(source) && is_listed(destination))
-        record_shorts(copy_mask.opcode, {int(source.kind), channel_item_index(&source), int(destination.kind),
-                                         is_new ? 0 : channel_item_index(&destination)});
+        record_shorts(copy_mask.opcode,
+                      {int(source.kind), index_of(source), int(destination.kind), is_new ? 0 : index_of(destination)});
 }
 
 void record_load_selection(const channel_item& item, SelectionMode operation)
 {
     if (is_listed(item))
-        record_shorts(load_selection.opcode, {int(item.kind), channel_item_index(&item), int(operation)});
+        record_shorts(load_selection.opcode, {int(item.kind), index_of(item), int(operation)});
 }
 
 void record_load_selection_from_layer(SelectionMode operation)
@@ -411,7 +416,7 @@ void record_save_selection(const channel_item& item, bool is_new, SelectionMode 
 {
     if (!is_listed(item))
         return;
-    const SaveRecord record = {int16_t(item.kind), int16_t(is_new ? 0 : channel_item_index(&item)), int16_t(operation),
+    const SaveRecord record = {int16_t(item.kind), int16_t(is_new ? 0 : index_of(item)), int16_t(operation),
                                !name.empty(), name};
     record_script_header({save_opcode, 0, record.Length()});
     for (const int16_t value : {record.kind, record.index, record.operation, record.has_name})
@@ -428,10 +433,10 @@ void record_mask_attributes(const channel_item& item)
     const bool of_document = item.kind == ChannelKind::DocumentChannel, of_mask = item.kind == ChannelKind::LayerMask;
     AttributesRecord record;
     record.kind = int16_t(item.kind);
-    record.index = int16_t(channel_item_index(&item));
+    record.index = int16_t(index_of(item));
     record.color = int32_t(of_document || of_mask ? attributes.color : 0xFFFF0000);
     record.opacity = int16_t(of_document || of_mask ? attributes.opacity : 0);
-    record.visible = channel_item_is_shown(&item);
+    record.visible = channel_item_is_shown(*current_document(), item);
     record.view_masked = int16_t(of_document ? attributes.view_masked : -1);
     record.enabled = !of_mask || static_cast<const layer_mask_channel*>(item.channel)->mask_enabled;
     record.name = item.name.GetUTF8();

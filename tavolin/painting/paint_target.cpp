@@ -308,7 +308,7 @@ bool channel_takes_paint(canvas& document, StrokeCaller)
         show_alert_message(kNoDigitalWetInChannel);
         return false;
     }
-    if (!paints_layer_mask(document) && !channel_item_is_shown(channel)) {
+    if (!paints_layer_mask(document) && !channel_item_is_shown(document, *channel)) {
         show_alert_message(kHiddenChannel);
         return false;
     }

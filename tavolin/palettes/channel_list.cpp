@@ -82,7 +82,7 @@ void draw_row(Graphics& graphics, canvas& document, const channel_item& item, co
     if (item.selected)
         graphics.FillRect({eye_right, row.top, row.right, row.bottom}, theme::accent);
     graphics.FillRect({row.left, row.bottom - 1, row.right, row.bottom}, theme::soft_border);
-    draw_icon(graphics, channel_item_is_shown(&item) ? "Visible" : "Hidden",
+    draw_icon(graphics, channel_item_is_shown(document, item) ? "Visible" : "Hidden",
               {row.left + scaled(4), row.top, eye_right - scaled(2), row.bottom});
     const int picture_left = eye_right + scaled(gap), left = name_left(row);
     if (const int size = thumbnail_size())
@@ -144,10 +144,10 @@ void CMaskThumbList::Click(const EventRecord& event, const RECT& place, const st
         return;
     const bool on_eye = event.where.h < place.left + scaled(eye_width);
     const bool second = !on_eye && IsSecondClick(event, (event.where.v - place.top) / row_height());
-    click_channel_item(item, on_eye);
+    click_channel_item(*document, item, on_eye);
     redraw();
     if (second)
-        edit_channel_item_attributes(item);
+        edit_channel_item_attributes(*document, item);
     document->UpdateView();
     update_last_effect_items();
 }
@@ -167,7 +167,7 @@ bool CMaskThumbList::OpenMenu(Point point, const RECT& place, const std::functio
     channel_item* const item = document ? item_at(*document, point, place) : nullptr;
     if (!item)
         return false;
-    click_channel_item(item, false); // the commands are about the current one
+    click_channel_item(*document, item, false); // the commands are about the current one
     redraw();
     document->UpdateView();
     update_last_effect_items();

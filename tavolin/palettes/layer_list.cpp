@@ -224,8 +224,8 @@ bool CFloThumbList::PressCell(canvas& document, const LayerRow& row, const Event
     } else {
         SelectRow(document, item, event.modifiers & shiftKey);
         if (item.layer_mask && (contains(cells.mask, point) || contains(cells.picture, point))) {
-            const bool wants_mask = contains(cells.mask, point);
-            paint_channel_item(find_channel_item(wants_mask ? ChannelKind::LayerMask : ChannelKind::Composite, 1));
+            const ChannelKind wanted = contains(cells.mask, point) ? ChannelKind::LayerMask : ChannelKind::Composite;
+            paint_channel_item(document, find_channel_item(document, wanted, 1));
         }
     }
     return false;

@@ -57,7 +57,7 @@ TonePreview::TonePreview(canvas& document) : m_document(document)
     m_shows_channel = edited && edited->kind == ChannelKind::DocumentChannel;
     if (!m_shows_channel)
         return;
-    set_channel_solo_view(true);
+    set_channel_solo_view(m_document, true);
     m_document.UpdateView();
 }
 
@@ -65,7 +65,7 @@ TonePreview::~TonePreview()
 {
     const bool changes_back = m_shows_channel || effect_preview_tables().active;
     if (m_shows_channel)
-        set_channel_solo_view(false);
+        set_channel_solo_view(m_document, false);
     use_preview_tables({});
     if (changes_back)
         m_document.UpdateView();

@@ -41,17 +41,17 @@ TEST_F(Channels, AreListedAsCompositeMaskLayerAndDocument)
         new_mask_channel(document.get(), document.get(), "");
     refresh_channels_palette();
     EXPECT_EQ(listed(), "0433222");
-    EXPECT_EQ(find_channel_item(ChannelKind::DocumentChannel, 0)->kind, ChannelKind::Composite);
-    EXPECT_EQ(find_channel_item(ChannelKind::Composite, 0), nullptr);
-    EXPECT_EQ(find_channel_item(ChannelKind::DocumentChannel, 4), nullptr);
-    EXPECT_EQ(channel_item_index(find_channel_item(ChannelKind::DocumentChannel, 2)), 2);
+    EXPECT_EQ(find_channel_item(*document, ChannelKind::DocumentChannel, 0)->kind, ChannelKind::Composite);
+    EXPECT_EQ(find_channel_item(*document, ChannelKind::Composite, 0), nullptr);
+    EXPECT_EQ(find_channel_item(*document, ChannelKind::DocumentChannel, 4), nullptr);
+    EXPECT_EQ(channel_item_index(*document, *find_channel_item(*document, ChannelKind::DocumentChannel, 2)), 2);
 }
 
 TEST_F(Channels, AreForgottenByTheLastStrokeWhenTheyGo)
 {
     new_mask_channel(document.get(), document.get(), "");
     refresh_channels_palette();
-    stroke_state().edit_channel = find_channel_item(ChannelKind::DocumentChannel, 1);
+    stroke_state().edit_channel = find_channel_item(*document, ChannelKind::DocumentChannel, 1);
     ASSERT_TRUE(stroke_state().edit_channel);
     refresh_channels_palette();
     EXPECT_EQ(stroke_state().edit_channel, nullptr);

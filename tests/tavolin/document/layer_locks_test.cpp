@@ -125,7 +125,7 @@ TEST_F(LockedLayers, KeepTheirMasks)
     };
     clear_selection(document);
     select_layer(document, &masked);
-    select_channel_item(document, find_channel_item(ChannelKind::LayerMask, 1));
+    select_channel_item(document, find_channel_item(*document, ChannelKind::LayerMask, 1));
     const std::vector<uint8_t> before = values();
     invert_current_mask();
     clear_current_mask();
@@ -134,7 +134,7 @@ TEST_F(LockedLayers, KeepTheirMasks)
     delete_layer_mask(*document);
     EXPECT_TRUE(masked.layer_mask);
     lock_layer(*document, masked, false);
-    select_channel_item(document, find_channel_item(ChannelKind::LayerMask, 1));
+    select_channel_item(document, find_channel_item(*document, ChannelKind::LayerMask, 1));
     invert_current_mask();
     EXPECT_NE(values(), before);
 }

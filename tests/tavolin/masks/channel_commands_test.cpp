@@ -40,7 +40,10 @@ protected:
     int ChannelAt(int h, int v) const { return int(Channel().database->GetMaskPixel(v, h) >> 24); }
     mask_channel& Channel() const { return *static_cast<mask_channel*>(document->mask_channels.prev); }
     int Count() const { return list_count(&document->mask_channels); }
-    channel_item* Item(int index = 1) const { return find_channel_item(ChannelKind::DocumentChannel, index); }
+    channel_item* Item(int index = 1) const
+    {
+        return find_channel_item(*document, ChannelKind::DocumentChannel, index);
+    }
 
     ShownPixels view{*document};
 };
@@ -89,6 +92,9 @@ TEST_F(ChannelCommands, ChangeTheirDocumentAlsoBehindAnother)
     EXPECT_TRUE(picture_has_selection(document.get()));
     create_layer_mask(*document);
     EXPECT_TRUE(above->layer_mask);
+    new_alpha_channel(*document);
+    EXPECT_EQ(Count(), 2);
+    EXPECT_TRUE(list_is_empty(&front->mask_channels));
     set_current_document(document.get());
 }
 
@@ -98,11 +104,11 @@ TEST_F(ChannelCommands, LoadLayerMasksAsTheyWereSaved)
     set_current_layer(document.get(), masked);
     create_layer_mask(*document);
     Select({10, 10, 50, 50});
-    channel_item* const item = find_channel_item(ChannelKind::LayerMask, 1);
+    channel_item* const item = find_channel_item(*document, ChannelKind::LayerMask, 1);
     ASSERT_TRUE(item);
     save_selection_to_channel(item, {}, document.get(), SelectionMode::Replace);
     deselect();
-    load_layer_mask_as_selection();
+    load_layer_mask_as_selection(*document);
     EXPECT_EQ(MaskAt(20, 20), 0);
     EXPECT_EQ(MaskAt(60, 20), 255);
 }
@@ -114,10 +120,11 @@ TEST_F(ChannelCommands, SelectWhatTheCopiedMaskShows)
     set_current_layer(document.get(), masked);
     create_layer_mask(*document);
     Select({10, 10, 50, 50});
-    const auto mask = [] { return find_channel_item(ChannelKind::LayerMask, 1); }; // a change makes the items anew
+    // A change makes the items anew.
+    const auto mask = [&] { return find_channel_item(*document, ChannelKind::LayerMask, 1); };
     save_selection_to_channel(mask(), {}, document.get(), SelectionMode::Replace);
     select_channel_item(document.get(), mask());
-    copy_channel(nullptr);
+    copy_channel(*document, nullptr);
     load_selection_from_channel(document.get(), Item(), SelectionMode::Replace);
     EXPECT_EQ(MaskAt(20, 20), 0);
     EXPECT_EQ(MaskAt(60, 20), 255);
@@ -127,23 +134,23 @@ TEST_F(ChannelCommands, SelectWhatTheCopiedMaskShows)
     set_channel_attributes(*document, *Item(), protection);
     invert_current_mask();
     select_channel_item(document.get(), Item());
-    copy_channel(mask());
-    load_layer_mask_as_selection();
+    copy_channel(*document, mask());
+    load_layer_mask_as_selection(*document);
     EXPECT_EQ(MaskAt(20, 20), 0);
     EXPECT_EQ(MaskAt(60, 20), 255);
 }
 
 TEST_F(ChannelCommands, AreTakenBack)
 {
-    new_alpha_channel();
+    new_alpha_channel(*document);
     ASSERT_EQ(Count(), 1);
     EXPECT_EQ(document->current_channel_item, Item());
     clear_current_mask();
     EXPECT_EQ(ChannelAt(5, 5), 255);
-    copy_channel(nullptr);
+    copy_channel(*document, nullptr);
     ASSERT_EQ(Count(), 2);
     EXPECT_EQ(ChannelAt(5, 5), 255);
-    delete_channel(Item());
+    delete_channel(*document, Item());
     EXPECT_EQ(Count(), 1);
     undo_last(false);
     EXPECT_EQ(Count(), 2);
@@ -176,7 +183,7 @@ TEST_F(ChannelCommands, TurnStoredValuesRoundWithTheirMeaning)
 
 TEST_F(ChannelCommands, InvertOnlyWhatIsSelected)
 {
-    new_alpha_channel();
+    new_alpha_channel(*document);
     Select({10, 10, 50, 50});
     invert_current_mask();
     EXPECT_EQ(ChannelAt(20, 20), 255);
@@ -192,7 +199,7 @@ TEST_F(ChannelCommands, TakeTheTransparencyOfALayerFromAChannel)
     save_selection_to_channel(nullptr, {}, document.get(), SelectionMode::Replace);
     set_current_layer(document.get(), target);
     select_channel_item(document.get(), Item());
-    copy_channel_to_layer();
+    copy_channel_to_layer(*document);
     const auto at = [&](int h, int v) { return target->pixels->GetPixel(v - target->origin_v, h - target->origin_h); };
     EXPECT_EQ(at(15, 25), 0xFFFF0000u);
     EXPECT_EQ(at(50, 50), 0x00FF0000u);
@@ -295,14 +302,14 @@ TEST_F(ChannelCommands, RecordThatAMaskIsPainted)
     const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     {
         const RecordInto recorded(*recording);
-        paint_channel_item(find_channel_item(ChannelKind::LayerMask, 1));
+        paint_channel_item(*document, find_channel_item(*document, ChannelKind::LayerMask, 1));
     }
     session_finish(*recording);
     select_channel_item(document.get(), channel_item_at_row(document.get(), 0));
     const size_t steps = document->history.undo.size();
 
     play_script_now(session_reopen(*recording), PlaybackMode::Script);
-    EXPECT_EQ(document->current_channel_item, find_channel_item(ChannelKind::LayerMask, 1));
+    EXPECT_EQ(document->current_channel_item, find_channel_item(*document, ChannelKind::LayerMask, 1));
     EXPECT_FALSE(document->current_layer->layer_mask->shown);
     EXPECT_EQ(document->history.undo.size(), steps);
 }
@@ -331,7 +338,7 @@ TEST_F(ChannelCommands, RecordWhatALayerSelects)
     layer* const covering = add_layer({20, 10, 60, 90}, 0x00000000);
     auto* const group = new_cruiser_group(); // has no pixels of its own
     put_layer(*group, top_of(*document));
-    new_alpha_channel();
+    new_alpha_channel(*document);
     for (cruiser* const chosen : {static_cast<cruiser*>(covering), static_cast<cruiser*>(group)}) {
         if (chosen == group) {
             put_layer(*covering, top_of(*group));

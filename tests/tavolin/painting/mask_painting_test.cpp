@@ -32,7 +32,7 @@ protected:
     void EditPixels() { Edit(ChannelKind::Composite); }
     void Edit(ChannelKind kind)
     {
-        select_channel_item(document, find_channel_item(kind, 1));
+        select_channel_item(document, find_channel_item(*document, kind, 1));
         set_pen_type();
     }
 

@@ -271,7 +271,7 @@ TEST_F(TextsOnScreen, MasksGoAlongWithHandles)
                                                                 int(hidden.size()), hidden.data());
             ASSERT_TRUE(hides_the_first());
             refresh_channels_palette();
-            select_channel_item(document, find_channel_item(ChannelKind::LayerMask, 1));
+            select_channel_item(document, find_channel_item(*document, ChannelKind::LayerMask, 1));
             screen.RunUntilIdle();
 
             const Rect bounds = layer->bounds;
