@@ -12,8 +12,8 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/pixels/resampling.h"
-#include "tavolin/document/selection.h"
 #include "tavolin/engine/engine_state.h"
+#include "tavolin/layers/operation_target.h"
 
 namespace fs = std::filesystem;
 

@@ -9,9 +9,9 @@
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/mask_values.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/selection.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_options.h"
+#include "tavolin/layers/operation_target.h"
 #include "tavolin/layers/plugin_layers.h"
 #include "tavolin/undo/undo_steps.h"
 

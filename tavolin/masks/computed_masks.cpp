@@ -14,6 +14,7 @@
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/operation_target.h"
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/vanishing_selection.h"

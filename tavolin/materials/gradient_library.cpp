@@ -6,7 +6,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/selection.h"
+#include "tavolin/layers/operation_target.h"
 #include "tavolin/materials/carried_items.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/fill_source.h"

@@ -12,7 +12,7 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/selection.h"
+#include "tavolin/layers/operation_target.h"
 #include "tavolin/materials/new_papers.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/resource_library.h"

@@ -16,6 +16,7 @@
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/layer_removal.h"
+#include "tavolin/layers/operation_target.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/clipboard.h"

@@ -15,6 +15,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_removal.h"
+#include "tavolin/layers/operation_target.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/erasing.h"

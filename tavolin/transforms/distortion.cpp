@@ -2,7 +2,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/pixels/quad_mapping.h"
-#include "tavolin/document/selection.h"
+#include "tavolin/layers/operation_target.h"
 #include "tavolin/scripts/rect_mapping.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"

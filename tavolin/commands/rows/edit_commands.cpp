@@ -6,6 +6,7 @@
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/fade.h"
+#include "tavolin/layers/operation_target.h"
 #include "tavolin/masks/channel_dialogs.h"
 #include "tavolin/masks/generated_masks.h"
 #include "tavolin/painting/path_strokes.h"

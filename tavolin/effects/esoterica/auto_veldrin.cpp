@@ -11,9 +11,9 @@
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/selection.h"
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/engine/engine_state.h"
+#include "tavolin/layers/operation_target.h"
 #include "tavolin/painting/dab_painting.h"
 #include "tavolin/scripts/script_text.h"
 

@@ -6,10 +6,10 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/selection.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/esoterica/maze.h"
+#include "tavolin/layers/operation_target.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>

@@ -4,7 +4,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/tile_compositing.h"
 #include "tavolin/document/compositing/view_rendering.h"
-#include "tavolin/document/selection.h"
+#include "tavolin/layers/operation_target.h"
 
 #include <algorithm>
 #include <numeric>

@@ -6,6 +6,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/marquee_bitmap.h"
+#include "tavolin/layers/operation_target.h"
 #include "tavolin/selection/selection_shapes.h"
 
 namespace

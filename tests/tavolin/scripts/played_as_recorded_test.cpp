@@ -16,6 +16,7 @@
 #include "tavolin/layers/layer_removal.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/layers/operation_target.h"
 #include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/painting/path_strokes.h"
 #include "tavolin/scripts/recording_headers.h"

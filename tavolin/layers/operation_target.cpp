@@ -1,4 +1,4 @@
-#include "tavolin/document/selection.h"
+#include "tavolin/layers/operation_target.h"
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
