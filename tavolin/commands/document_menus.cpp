@@ -95,12 +95,6 @@ bool choose_pattern_item(int16_t menu_id, int16_t item)
 
 } // namespace
 
-const RecentDocument* recent_document_of_menu_item(int item)
-{
-    const std::span<const RecentDocument> documents = recent_documents();
-    return item >= 1 && size_t(item) <= documents.size() ? &documents[size_t(item - 1)] : nullptr;
-}
-
 void build_recent_documents_menu()
 {
     const MenuHandle menu = find_menu_item(recent_menu).menu;

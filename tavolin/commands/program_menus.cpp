@@ -11,10 +11,10 @@
 #include "tavolin/commands/workspace_menu.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/io/document_templates.h"
-#include "tavolin/io/recent_documents.h"
 #include "tavolin/painting/saved_strokes.h"
 #include "tavolin/plugins/host/plugin_commands.h"
 #include "tavolin/upcalls/command_menus.h"
+#include "tavolin/upcalls/interface_state.h"
 
 namespace
 {

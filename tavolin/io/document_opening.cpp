@@ -10,6 +10,7 @@
 #include "tavolin/io/file_previews.h"
 #include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/new_movies.h"
+#include "tavolin/io/open_by_type.h"
 #include "tavolin/io/picture_folder.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/undo/document_change.h"

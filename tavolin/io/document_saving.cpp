@@ -14,6 +14,7 @@
 #include "tavolin/io/formats/jpeg_options.h"
 #include "tavolin/io/formats/shown_rows.h"
 #include "tavolin/io/movies/movie.h"
+#include "tavolin/io/save_by_type.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/command_scope.h"
 

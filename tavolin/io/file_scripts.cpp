@@ -11,6 +11,7 @@
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/jpeg_options.h"
+#include "tavolin/io/save_by_type.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/path_conversion.h"

@@ -1,3 +1,5 @@
+#include "tavolin/io/open_by_type.h"
+
 #include "riplib/tile_manager.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/files/file_messages.h"

@@ -2,6 +2,7 @@
 
 #include "tavolin/base/binding/preference_values.h"
 #include "tavolin/base/content/application_defaults.h"
+#include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/quitting.h"
 
 #include <algorithm>
@@ -76,6 +77,12 @@ std::vector<RecentDocument>::iterator find_recent_document(const std::wstring& p
 std::span<const RecentDocument> recent_documents()
 {
     return the_list();
+}
+
+const RecentDocument* recent_document_of_menu_item(int item)
+{
+    const std::span<const RecentDocument> documents = recent_documents();
+    return item >= 1 && size_t(item) <= documents.size() ? &documents[size_t(item - 1)] : nullptr;
 }
 
 void add_recent_document(const std::wstring& path, const std::wstring& title, const TNxStringUTF8& window_bounds,

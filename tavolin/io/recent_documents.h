@@ -17,9 +17,6 @@ struct RecentDocument {
 std::span<const RecentDocument> recent_documents();
 const RecentDocument* recent_document_of_menu_item(int item); // null: not an item of the list
 
-// Reads the list and puts it into the menus; again whenever the menus were made anew.
-void build_recent_documents_menu();
-
 // A document that is known stays in its place unless `bring_to_top`.
 void add_recent_document(const std::wstring& path, const std::wstring& title, const TNxStringUTF8& window_bounds,
                          bool bring_to_top = false);

@@ -1,3 +1,5 @@
+#include "tavolin/io/save_by_type.h"
+
 #include "riplib/tile_manager.h"
 #include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/files/file_paths.h"

@@ -204,3 +204,6 @@ bool menu_bar_is_modal();
 
 // After documents came, went or became the clone source.
 void rebuild_window_menu();
+
+// After the list of documents that were open lately changed, or the menus were made anew.
+void build_recent_documents_menu();

@@ -36,15 +36,13 @@ struct DocumentReadOptions {
     bool report = true;
 };
 
-// Reads a picture file of any type. Its contents take the place of those of the `reverted` document, which stays as it
-// is when reading fails. The caller gets one use of the document, or null; `type`, which may be null, is set even then.
+// A picture file that is to be read, of any type.
 struct OpenRequest {
     TNxStringUTF8 path;
-    canvas* reverted = nullptr;
+    canvas* reverted = nullptr; // gets the contents of the file in the place of its own
     DocumentReadOptions reading{};
     std::shared_ptr<const std::string> contents{}; // in the place of the file's, which may be missing
 };
-canvas* open_document_by_type(const OpenRequest& request, file_type_id* type = nullptr);
 
 // Opening as commands do it: with the Open dialog when there is no path, and with all that follows the reading.
 struct DocumentOpening : OpenRequest {
@@ -55,14 +53,3 @@ struct DocumentOpening : OpenRequest {
     TNxStringUTF8 title;         // of the dialog; empty: "Open"
     TNxStringUTF8 window_bounds; // where the document's window stood; empty: at its usual place
 };
-
-// Writes a document in the type that it remembers. The old file survives any failure.
-enum class SaveResult : int16_t;
-struct SaveRequest {
-    bool keep_alpha = false;
-    bool with_resources = true; // also what only this program reads
-    bool keep_backup = false;
-    bool ask = true;
-    bool replace = false; // the user has just chosen the file, whatever it is by now
-};
-SaveResult save_document_by_type(canvas* document, const SaveRequest& request);

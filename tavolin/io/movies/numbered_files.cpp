@@ -18,6 +18,8 @@
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/new_movies.h"
+#include "tavolin/io/open_by_type.h"
+#include "tavolin/io/save_by_type.h"
 
 #include <algorithm>
 #include <filesystem>

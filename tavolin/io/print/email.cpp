@@ -10,6 +10,7 @@
 #include "tavolin/io/document_identity.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/jpeg_options.h"
+#include "tavolin/io/save_by_type.h"
 
 #include <algorithm>
 

@@ -15,6 +15,7 @@
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/movie_window.h"
 #include "tavolin/io/movies/new_movies.h"
+#include "tavolin/io/save_by_type.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/clone_source.h"
