@@ -12,7 +12,6 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/layers/document_info.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_masking.h"
 #include "tavolin/layers/layer_moves.h"
@@ -29,7 +28,7 @@
 #include <memory>
 #include <optional>
 
-// Name, place and link of layers and documents, and what belongs to some kinds alone.
+// Name, place and link of layers, and what belongs to some kinds alone.
 
 namespace
 {
@@ -371,50 +370,6 @@ bool edit_liquid_ink_attributes(canvas& document, liquid_ink_layer& ink)
     return true;
 }
 
-// --- The document
-
-class DocumentInfoDialog : public CDialogHandler
-{
-public:
-    explicit DocumentInfoDialog(canvas& document)
-        : CDialogHandler({.dialog = 1002}), m_document(document), m_links(document.flags & default_link)
-    {
-        if (!IsOpen())
-            return;
-        uint8_t text[256];
-        wstring_to_pstring(document.link_url.GetWide(), text);
-        SetItemText(kLink, text);
-        wstring_to_pstring((document.from_file ? document.GetFilePath() : document.file_name).GetWide(), text);
-        SetItemText(kPath, text);
-        SetControlValue(kIsDefault, m_links);
-        SelectDialogItemText(Dialog(), kLink, 0, whole_text);
-    }
-
-private:
-    enum : int16_t { kLink = 3, kPath, kIsDefault };
-    static constexpr uint32_t default_link = cruiser_flag::link_rectangle;
-
-    Request ItemHit(int16_t item, const EventRecord&) override
-    {
-        if (item == kIsDefault)
-            SetControlValue(kIsDefault, m_links = !m_links);
-        return Request::GoOn;
-    }
-
-    bool Accept() override
-    {
-        uint8_t text[256];
-        GetItemText(kLink, text);
-        m_document.link_url = pstring_to_wstring(text);
-        m_document.flags = m_links ? m_document.flags | default_link : m_document.flags & ~default_link;
-        tell_document_changed(m_document);
-        return true;
-    }
-
-    canvas& m_document;
-    bool m_links;
-};
-
 } // namespace
 
 void set_layer_name_and_position(canvas& document, cruiser& object, const std::wstring& name, int dh, int dv)
@@ -437,14 +392,4 @@ void layer_attributes_command()
     canvas* const document = current_document();
     if (document && document->current_layer)
         edit_layer_attributes(*document, *document->current_layer);
-}
-
-void document_info_dialog()
-{
-    canvas* const document = current_document();
-    if (!document)
-        return;
-    DocumentInfoDialog dialog(*document);
-    if (dialog.IsOpen())
-        dialog.RunModal();
 }
