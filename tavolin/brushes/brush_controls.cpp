@@ -16,6 +16,7 @@
 #include "tavolin/interface/value_commands.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/upcalls/shown_colours.h"
 
 #include <algorithm>
 

@@ -1,3 +1,5 @@
+#include "tavolin/cloning/clone_scripts.h"
+
 #include "tavolin/brushes/variant_swap.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/engine/clone_points.h"

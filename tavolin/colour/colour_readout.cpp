@@ -3,8 +3,8 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/interface/objects.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/shown_colours.h"
 
 namespace
 {

@@ -22,6 +22,7 @@
 #include "tavolin/interface/value_commands.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/command_menus.h"
+#include "tavolin/upcalls/shown_colours.h"
 
 #include <utility>
 

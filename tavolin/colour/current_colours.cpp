@@ -11,8 +11,8 @@
 #include "tavolin/colour/printable_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/engine/engine_state.h"
-#include "tavolin/interface/objects.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/upcalls/shown_colours.h"
 
 #include <optional>
 

@@ -6,6 +6,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/scripts/number_commands.h"
+#include "tavolin/upcalls/shown_colours.h"
 
 #include <memory>
 

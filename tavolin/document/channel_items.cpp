@@ -1,5 +1,6 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/upcalls/ended_pictures.h"
+#include "tavolin/upcalls/shown_colours.h"
 
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/menu_lines.h"

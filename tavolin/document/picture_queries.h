@@ -1,13 +1,10 @@
 #pragma once
 
-#include "nxcore/geometry/rect.h"
 #include "platform/toolbox/types.h"
 
 struct DocumentView;
-struct EventRecord;
 struct ListLink;
 struct canvas;
-struct cruiser;
 struct picture;
 
 // Small questions that commands and tools ask before they act.
@@ -34,9 +31,6 @@ struct DragConstraint {
 };
 Rect constrain_drag_rect(Point anchor, Point point, const DragConstraint& constraint);
 
-// --- In the document window, inverted: drawing twice restores
-void draw_layer_outline(cruiser* object);
-void draw_view_line(DocumentView* view, TNxPoint from, TNxPoint to);
+// --- The selection's paths, in the document's window
 void invalidate_frisket_bounds();
 void refresh_outline_if_friskets(DocumentView* view);
-void adjust_shape_tool_cursor(const EventRecord& event);

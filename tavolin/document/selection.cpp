@@ -8,11 +8,11 @@
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/pixels/picture_sampling.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/interface/objects.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/position_readouts.h"
 #include "tavolin/upcalls/selections.h"
 
 #include "riplib/picture_database.h"

@@ -4,7 +4,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/fills/fill_area.h"

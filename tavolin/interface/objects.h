@@ -21,10 +21,3 @@ void EnableBristleObjects(bool on);
 void EnableRakeObjects(bool on, bool redraw);
 void EnableWaterColorObjects(bool on);
 void EnableCloningObjects(bool on, bool with_four_points); // four points: tiling too
-
-// Everything that shows the current colours.
-void redraw_color_objects();
-
-// The corners that the selection and layer tools show.
-void UpdateInfoForMarqueeTools(Point top_left, Point bottom_right, bool redraw);
-void UpdateInfoForMoveTools(Point top_left, Point bottom_right, bool redraw);

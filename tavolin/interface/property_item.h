@@ -31,9 +31,6 @@ enum class PropertySection : int16_t {
     Transform = 27,
 };
 
-// The tools that paint with a brush show its most important controls, too.
-bool shows_brush_controls(int16_t section);
-
 struct PropertyItem {
     std::unique_ptr<PaletteItem> item;
     int width; // at scale 1

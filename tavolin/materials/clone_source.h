@@ -38,7 +38,6 @@ void set_next_clone_destination(Point destination);
 
 // Moves one of the points, which the painter sees in the pictures. Others than 0 to 3 do not exist.
 void move_clone_point(bool is_source, int index, double dh, double dv);
-void record_clone_move(bool is_source, int index, double dh, double dv);
 
 // Clicks of the brush tool with the source or the destination modifier.
 struct CloneClick {

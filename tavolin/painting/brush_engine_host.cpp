@@ -29,6 +29,7 @@
 #include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/current_gradation.h"
+#include "tavolin/painting/colour_pickup.h"
 #include "tavolin/painting/digital_wet_commands.h"
 #include "tavolin/painting/engine_pictures.h"
 #include "tavolin/painting/paint_target.h"

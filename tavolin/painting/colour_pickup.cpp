@@ -1,4 +1,4 @@
-#include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/painting/colour_pickup.h"
 
 #include "bristlon/host/canvas_reach.h"
 #include "bristlon/host/functions.h"
@@ -6,7 +6,9 @@
 #include "platform/renderer/density_tables.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/engine/stroke_state.h"
 
@@ -135,15 +137,6 @@ private:
 };
 
 } // namespace
-
-uint32_t pixel_over_white(uint32_t pixel)
-{
-    const uint32_t opacity = 0xFFFF - (pixel >> 24) * 257;
-    const auto channel = [&](int shift) {
-        return (255 - (((255 - (pixel >> shift & 0xFF)) * opacity + 0x8000) >> 16)) << shift;
-    };
-    return channel(16) | channel(8) | channel(0);
-}
 
 uint32_t sample_paint_target_color(picture* source, int index, int x, int y, Fixed radius)
 {

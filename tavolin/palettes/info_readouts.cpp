@@ -2,6 +2,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/position_readouts.h"
 
 #include <initializer_list>
 #include <string>

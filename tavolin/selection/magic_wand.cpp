@@ -5,6 +5,7 @@
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/pixels/box_blur.h"
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/pixels/seed_fill.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/row_bands.h"

@@ -1,4 +1,4 @@
-#include "tavolin/document/picture_queries.h"
+#include "tavolin/views/shape_tool_cursor.h"
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"

@@ -26,9 +26,3 @@ uint32_t picture_get_wet_pixel(const picture* source, int x, int y);
 uint32_t average_pixel_cross(const PictureRecord* source, int x, int y, Fixed radius);
 uint32_t average_composited_cross(canvas* document, int x, int y, Fixed radius);
 uint32_t average_depth_cross(const PictureRecord* source, int x, int y, Fixed radius);
-
-// How transparent paint looks on white; the top byte is 0.
-uint32_t pixel_over_white(uint32_t pixel);
-
-// The colour that a brush takes up from what it paints on; of one that smears a layer, with the transparency there.
-uint32_t sample_paint_target_color(picture* source, int index, int x, int y, Fixed radius);

@@ -1,4 +1,4 @@
-#include "tavolin/document/picture_queries.h"
+#include "tavolin/document/compositing/layer_outline.h"
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"

@@ -45,6 +45,16 @@ constexpr uint32_t without_clear_colour(uint32_t pixel)
     return pixel >= 0xFF000000 ? 0xFFFFFFFF : pixel;
 }
 
+// How transparent paint looks on white; the top byte is 0.
+constexpr uint32_t pixel_over_white(uint32_t pixel)
+{
+    const uint32_t opacity = 0xFFFF - (pixel >> 24) * 257;
+    const auto channel = [&](int shift) {
+        return (255 - (((255 - (pixel >> shift & 0xFF)) * opacity + 0x8000) >> 16)) << shift;
+    };
+    return channel(16) | channel(8) | channel(0);
+}
+
 // A grey of the same brightness.
 constexpr uint32_t luminance_gray(uint32_t pixel)
 {

@@ -4,6 +4,7 @@
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/toolbox/port_colours.h"
+#include "tavolin/cloning/clone_scripts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/engine/clone_points.h"

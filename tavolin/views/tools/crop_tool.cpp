@@ -16,6 +16,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/transforms/canvas_size.h"
+#include "tavolin/upcalls/position_readouts.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>

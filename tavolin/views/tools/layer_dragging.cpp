@@ -17,7 +17,6 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_item.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_dropping.h"
@@ -36,6 +35,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/layer_marks.h"
+#include "tavolin/upcalls/position_readouts.h"
 #include "tavolin/upcalls/selections.h"
 
 #include <algorithm>

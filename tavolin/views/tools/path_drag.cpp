@@ -6,12 +6,12 @@
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/interface/objects.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/materials/selections_palette.h"
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/shapes/frisket_picking.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/position_readouts.h"
 #include "tavolin/upcalls/selections.h"
 #include "tavolin/views/edit_area.h"
 

@@ -9,7 +9,6 @@
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape_outline.h"
-#include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_commands.h"
@@ -23,7 +22,9 @@
 #include "tavolin/text/text_drags.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/upcalls/drawn_layers.h"
+#include "tavolin/upcalls/position_readouts.h"
 #include "tavolin/views/edit_area.h"
+#include "tavolin/views/shape_tool_cursor.h"
 #include "tavolin/views/tools/drag_trail.h"
 
 #include <algorithm>

@@ -4,7 +4,6 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/guide_snapping.h"
-#include "tavolin/document/picture_queries.h"
 #include "tavolin/text/text_drags.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_layers.h"
@@ -13,6 +12,7 @@
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_typing.h"
 #include "tavolin/views/edit_area.h"
+#include "tavolin/views/shape_tool_cursor.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -13,6 +13,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/command_scope.h"
+#include "tavolin/upcalls/shown_colours.h"
 #include "tavolin/upcalls/tool_in_dialog.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/own_brush_tools.h"
