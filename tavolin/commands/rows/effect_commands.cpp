@@ -36,7 +36,7 @@
 #include "tavolin/effects/tonal/match_palette.h"
 #include "tavolin/effects/tonal/negative.h"
 #include "tavolin/effects/tonal/posterize.h"
-#include "tavolin/effects/tonal/posterize_levels.h"
+#include "tavolin/effects/tonal/posterize_to_colour_set.h"
 #include "tavolin/effects/tonal/printable_colours.h"
 #include "tavolin/effects/tonal/video_colours.h"
 #include "tavolin/fills/fill_selection.h"

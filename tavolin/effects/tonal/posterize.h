@@ -1,4 +1,4 @@
 #pragma once
 
-// Every pixel of the current layer, or of what is selected of it, takes the nearest colour of the colour set.
-void posterize_using_color_set();
+// Leaves a few evenly spaced levels of each channel. Asks how many.
+void posterize_command();

@@ -1,4 +1,4 @@
-#include "tavolin/effects/tonal/posterize.h"
+#include "tavolin/effects/tonal/posterize_to_colour_set.h"
 
 #include "tests/tavolin/document/document_fixture.h"
 

@@ -1,4 +1,0 @@
-#pragma once
-
-// Leaves a few evenly spaced levels of each channel. Asks how many.
-void posterize_command();
