@@ -1,6 +1,7 @@
 #include "tavolin/document/current_layer.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/command_scope.h"
@@ -16,7 +17,10 @@ bool set_current_layer(canvas* document, cruiser* wanted)
             toggle_tracing_paper(false);
         document->clone_document_stale = true;
     }
+    const bool showed_mask = picture_has_shown_mask(document);
     document->current_layer = wanted;
+    if (showed_mask || picture_has_shown_mask(document)) // only that of the current layer shows
+        document->UpdateView();
     note_document_changed(*document);
     document->selected = !wanted;
     if (wanted)

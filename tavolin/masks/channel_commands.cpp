@@ -155,6 +155,14 @@ void copy_channel(canvas& document, channel_item* destination)
 namespace
 {
 
+void edit_channel_item(canvas& document, channel_item& item)
+{
+    select_channel_item(&document, &item);
+    record_select_mask(item);
+    if (picture_has_shown_mask(&document)) // it covers the picture while it is edited
+        document.UpdateView();
+}
+
 // It is edited from now on, and seen.
 void choose_channel_item(canvas& document, channel_item* item)
 {
@@ -171,8 +179,7 @@ void choose_channel_item(canvas& document, channel_item* item)
         if (item->kind == ChannelKind::DocumentChannel)
             set_channel_item_shown(&document, channel_item_at_row(&document, 0), false);
     }
-    select_channel_item(&document, item);
-    record_select_mask(*item);
+    edit_channel_item(document, *item);
 }
 
 } // namespace
@@ -195,8 +202,7 @@ void paint_channel_item(canvas& document, channel_item* item)
 {
     if (!item || item->selected)
         return;
-    select_channel_item(&document, item);
-    record_select_mask(*item);
+    edit_channel_item(document, *item);
     if (item->kind != ChannelKind::Composite && !channel_item_is_shown(document, *item))
         record_mask_attributes(*item); // scripts show what they select
 }

@@ -25,7 +25,11 @@ struct ShownPixels : DocumentView {
     ~ShownPixels() override { document.view = nullptr; }
 
     canvas* GetPicture() const override { return &document; }
-    bool Invalidate() override { return true; }
+    bool Invalidate() override
+    {
+        invalid.push_back({0, 0, height, width});
+        return true;
+    }
     void InvalidateWindowRect(const Rect& area) override { invalid.push_back(area); }
     void ShowPixels(const Rect& area, const uint32_t* from) override
     {

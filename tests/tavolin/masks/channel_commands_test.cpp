@@ -294,6 +294,21 @@ TEST_F(ChannelCommands, AreKeptInScripts)
         EXPECT_EQ(text_of(*script_of(line)), std::string(line) + "\n");
 }
 
+TEST_F(ChannelCommands, ShowAMaskOnlyWhileItIsPainted)
+{
+    set_current_layer(document.get(), add_layer({20, 10, 60, 90}, 0x00000000));
+    create_layer_mask(*document);
+    set_channel_item_shown(document.get(), find_channel_item(*document, ChannelKind::LayerMask, 1), true);
+    for (const ChannelKind painted : {ChannelKind::LayerMask, ChannelKind::Composite}) {
+        view.invalid.clear();
+        paint_channel_item(*document, find_channel_item(*document, painted, 1));
+        EXPECT_FALSE(view.invalid.empty());
+    }
+    view.invalid.clear();
+    set_current_layer(document.get(), nullptr);
+    EXPECT_FALSE(view.invalid.empty());
+}
+
 TEST_F(ChannelCommands, RecordThatAMaskIsPainted)
 {
     session_init();
