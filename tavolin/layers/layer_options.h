@@ -1,8 +1,9 @@
 #pragma once
 
+#include "tavolin/upcalls/brush_feedback.h" // preserves_transparency
+
 // How brushes and commands treat layers. The choices hold for all of them; changes are recorded in scripts.
 
-bool preserves_transparency();    // paint stays where the layer has some
 bool picks_up_underlying_color(); // brushes also mix with what lies below the layer
 bool drops_select();              // what is dropped becomes the selection
 bool auto_select_layer();         // the layer adjuster takes what lies under the pointer, else the current layer

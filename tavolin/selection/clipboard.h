@@ -34,7 +34,6 @@ public:
 };
 clipboard_contents& get_clipboard_contents();
 void empty_clipboard(); // before something is copied
-void forget_copied_document(const canvas* closed);
 
 // A row of a layer's bounds as it looks on paper of that colour. The top bytes are the layer's own.
 void read_on_paper(layer& shown, int row, uint32_t paper, std::vector<uint32_t>& pixels);
