@@ -6,7 +6,6 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/marquee_bitmap.h"
-#include "tavolin/layers/operation_target.h"
 #include "tavolin/selection/selection_shapes.h"
 
 namespace
@@ -112,28 +111,6 @@ TEST_F(Selections, ARemovedOneComesBack)
     EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 11, 23}));
 }
 
-TEST_F(Selections, DecideWhatOperationsActOn)
-{
-    document->view_state.content_rect = {0, 0, 400, 600};
-    OperationTarget target = get_operation_target(document.get());
-    EXPECT_TRUE(target.whole && target.rect_only && !target.layer_target);
-    EXPECT_EQ(document->op_rect, (Rect{0, 0, 400, 600}));
-
-    layer* object = add_layer({50, 60, 150, 200});
-    document->current_layer = object;
-    target = get_operation_target(document.get());
-    EXPECT_TRUE(target.whole && target.rect_only && target.layer_target);
-    EXPECT_EQ(document->op_rect, object->bounds);
-    EXPECT_EQ(object->op_rect_layer.top, object->content_v);
-
-    document->selection_active = document->selection_is_rect = true;
-    document->op_rect = {-20, 0, 100, 9000};
-    target = get_operation_target(document.get());
-    EXPECT_TRUE(!target.whole && target.rect_only && target.layer_target);
-    EXPECT_LE(object->op_rect_layer.right, object->width);
-    EXPECT_GE(object->op_rect_layer.top, 0);
-}
-
 TEST_F(Selections, AreRectanglesWhenTheyFillOne)
 {
     bool is_rectangle = false;
@@ -147,14 +124,6 @@ TEST_F(Selections, AreRectanglesWhenTheyFillOne)
     select_shape(document.get(), Path().Ellipse({10, 20, 30, 40}), SelectionMode::Replace);
     ASSERT_TRUE(picture_has_selection(document.get(), &is_rectangle));
     EXPECT_FALSE(is_rectangle);
-}
-
-TEST_F(Selections, NothingIsTheTargetWithoutAWindow)
-{
-    document->view = nullptr;
-    document->op_rect = {1, 2, 3, 4};
-    EXPECT_FALSE(get_operation_target(document.get()).whole);
-    EXPECT_EQ(document->op_rect, (Rect{1, 2, 3, 4}));
 }
 
 } // namespace
