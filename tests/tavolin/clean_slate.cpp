@@ -1,4 +1,6 @@
 #include "bristlon/shared/random.h"
+#include "platform/screen/answers.h"
+#include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alert_silence.h"
@@ -29,9 +31,13 @@ struct CleanSlate : testing::EmptyTestEventListener {
         start_program_once();
     }
 
-    // What painters chose last stays chosen.
+    // What painters chose last stays chosen, and what they have to be told waits until the program is idle.
     void OnTestStart(const testing::TestInfo&) override
     {
+        set_alerts_silenced(true);
+        clear_queued_answers();
+        damaged_contents().clear();
+        missing_libraries().clear();
         random_seed(1);
         reset_colors();
         engine_state().captured_dab = {};
