@@ -4,11 +4,13 @@
 #include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/cloning/painting_styles.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/shortcut_categories.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/materials/fill_source.h"
 #include "tavolin/text/text_settings.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include <gtest/gtest.h>
@@ -28,6 +30,7 @@ struct CleanSlate : testing::EmptyTestEventListener {
         StringTable::Instance();
         lookup_menu_label("MenuFile|Open");
         format_shortcut_text(0x6110);
+        painting_styles();
         start_program_once();
     }
 
@@ -39,6 +42,7 @@ struct CleanSlate : testing::EmptyTestEventListener {
         damaged_contents().clear();
         missing_libraries().clear();
         random_seed(1);
+        new_tool(ToolKind::Brush);
         reset_colors();
         engine_state().captured_dab = {};
         change_text_style([](LetterStyle& style) { style = {}; });
