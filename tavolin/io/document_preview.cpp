@@ -49,20 +49,20 @@ Handle build_document_preview(canvas* document, const std::function<void(int row
     const int step = preview_step(FixRatio(longest_side, std::max(document->height, document->width)));
     const int height = (document->height - 1) / step + 1;
     const int width = (document->width - 1) / step + 1;
-    const Handle preview = new_pixel_handle(height, width);
-    if (!preview)
-        return nullptr;
     const bool transparent = document->IsHidden();
-    auto* out = reinterpret_cast<uint32_t*>(*preview + sizeof(Rect));
-    std::vector<uint32_t> row(size_t(document->width));
+    std::vector<uint32_t> pixels, row(size_t(document->width));
+    pixels.reserve(size_t(height) * size_t(width));
     reset_impasto_row_cache();
     for (int v = 0; v < document->height; v += step) {
         composite_row(document, v, 0, document->width, row.data(), {.keep_transparency = transparent});
         for (int h = 0; h < document->width; h += step)
-            *out++ = transparent ? over(row[size_t(h)], checkerboard(v, h)) : row[size_t(h)] & 0xFFFFFF;
+            pixels.push_back(transparent ? over(row[size_t(h)], checkerboard(v, h)) : row[size_t(h)] & 0xFFFFFF);
         if (after_some)
             after_some(std::min(step, document->height - v));
     }
+    const Handle preview = new_pixel_handle(height, width); // last: what comes before may run out of memory
+    if (preview)
+        std::ranges::copy(pixels, reinterpret_cast<uint32_t*>(*preview + sizeof(Rect)));
     return preview;
 }
 

@@ -16,6 +16,7 @@
 #include "tavolin/layers/wet/impasto.h"
 
 #include <algorithm>
+#include <memory>
 #include <ranges>
 
 namespace
@@ -32,10 +33,8 @@ Block bytes_of(Handle handle)
 
 Block preview_block(canvas& document, const std::function<void(int rows)>& after_some)
 {
-    const Handle preview = build_document_preview(&document, after_some);
-    Block bytes = bytes_of(preview);
-    DisposeHandle(preview);
-    return bytes;
+    const std::unique_ptr<Ptr, void (*)(Handle)> preview(build_document_preview(&document, after_some), DisposeHandle);
+    return bytes_of(preview.get());
 }
 
 Block paper_colour_block(canvas& document)
