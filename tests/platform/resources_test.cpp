@@ -216,7 +216,9 @@ TEST_F(Resources, GoBackToWhatWasWritten)
     add("first", kPaper, 1);
     UpdateResFile(file);
     add("second", kPaper, 2);
-    RemoveResource(Get1Resource(kPaper, 1));
+    const Handle removed = Get1Resource(kPaper, 1); // whoever removes it owns it
+    RemoveResource(removed);
+    DisposeHandle(removed);
     RevertResFile(file);
     EXPECT_EQ(CountResources(kPaper), 1);
     EXPECT_EQ(text_of(Get1Resource(kPaper, 1)), "first");
