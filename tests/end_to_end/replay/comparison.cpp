@@ -139,6 +139,16 @@ std::string step_name(const base_undo_stack_entry& step)
                                                  : "!! step without a name " + std::to_string(step.name_id);
 }
 
+std::string steps_since(const canvas& document, size_t count)
+{
+    std::string names;
+    size_t left = document.history.undo.size();
+    for (const auto& step : document.history.undo)
+        if (left-- > count)
+            names = '[' + step_name(*step) + ']' + names;
+    return names;
+}
+
 std::string painters_state(const std::string& library)
 {
     std::ostringstream told;

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+struct canvas;
+
+// One of the things that a document holds for each of its pixels.
+struct PixelPlane {
+    std::string name;
+    int width = 0;
+    std::vector<uint32_t> pixels; // row by row
+};
+
+// What is seen, then the colors, masks, relief and wet paint of the canvas and of each layer, as far as it lies in the
+// picture. It counts from the document's corner, wherever a layer's own pixels begin.
+std::vector<PixelPlane> planes_of(canvas& document);
+
+// How many pixels differ, by how much, and where; empty: none.
+std::string difference_of(const PixelPlane& a, const PixelPlane& b);
+std::string difference_of(const std::vector<PixelPlane>& a, const std::vector<PixelPlane>& b);

@@ -1,0 +1,45 @@
+#include "tests/end_to_end/replay/recording_of_deed.h"
+
+#include "tavolin/scripts/held_records.h"
+#include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_files.h"
+#include "tavolin/scripts/script_storage.h"
+#include "tavolin/upcalls/scripted_work.h"
+
+void RecordingOfDeed::Begin()
+{
+    m_session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    m_session->live = true;
+    record_script_version();
+    record_start_time(); // playing a recording gives back what is the painter's
+    record_start_random();
+    record_opening_state();
+    record_current_colors();
+    record_stroke_options();
+    record_selection_edges();
+    record_mixer_paint();
+    tell_color_set_again();
+    record_clone_points();
+    record_start_random();
+    write_held_records();
+    m_begin = m_session->storage->Tell();
+}
+
+bool RecordingOfDeed::End()
+{
+    write_held_records();
+    const bool has_records = m_session->storage->Tell() != m_begin;
+    m_session->live = false;
+    session_finish(*m_session);
+    return has_records;
+}
+
+std::unique_ptr<ScriptSession> RecordingOfDeed::Reopen() const
+{
+    return session_reopen(*m_session);
+}
+
+void RecordingOfDeed::Export(const std::string& file) const
+{
+    script_export_text(*Reopen(), 0, {file.begin(), file.end()});
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <span>
+
+class MemoryScreen;
+struct canvas;
+
+// Pictures of several kinds, in which everything is tried. Each is made in its own process, in the HOME of the run.
+struct Scene {
+    const char* name;
+    void (*prepare)(canvas& document, MemoryScreen& screen);                              // in a new picture
+    void (*then)(canvas& document, MemoryScreen& screen) = [](canvas&, MemoryScreen&) {}; // what was painted is there
+};
+std::span<const Scene> all_scenes();
+
+void open_picture_for_scene(); // with two bars, so that effects have something to change
+
+// A stroke across the middle of the picture.
+void paint_across(MemoryScreen& screen, const char* category = "Chalk and Pastels");
+
+// A movie that processes share would change under their hands.
+void take_frames_of_its_own(canvas& document);
