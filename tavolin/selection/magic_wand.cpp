@@ -1,5 +1,6 @@
 #include "tavolin/selection/magic_wand.h"
 
+#include "bristlon/shared/pixels.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
@@ -19,6 +20,7 @@
 #include "tavolin/selection/wand_colours.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 #include <vector>
 
@@ -63,7 +65,8 @@ public:
         : m_target(target),
           m_origin{target.origin_v, target.origin_h},
           m_colours(colours),
-          m_area(common_rect(common_rect(area_of(target), limit), document.Whole())),
+          m_whole(common_rect(area_of(target), document.Whole())),
+          m_area(common_rect(m_whole, limit)),
           m_rows(size_t(std::max(rect_height(m_area), 0)))
     {
     }
@@ -109,18 +112,24 @@ public:
             std::copy_n(found.begin() + (column - m_area.left), count, coverage);
     }
 
-    // At the edges of what was found, each pixel takes the average of its surroundings.
+    // At the edges of what was found, each pixel takes the average of its surroundings. The picture goes on beyond its
+    // own edges as it ends there.
     void ReadSmoothly(int row, int column, int count, uint8_t* coverage) const
     {
         std::vector<uint8_t> around[3];
         for (int step = -1; step <= 1; ++step) {
             std::vector<uint8_t>& line = around[step + 1];
             line.assign(size_t(count + 2), 0);
-            if (row + step < m_area.top || row + step >= m_area.bottom)
+            const int v = std::clamp<int>(row + step, m_whole.top, m_whole.bottom - 1);
+            if (v < m_area.top || v >= m_area.bottom)
                 continue;
             const int first = std::max<int>(column - 1, m_area.left),
                       last = std::min<int>(column + count + 1, m_area.right);
-            Read(row + step, first, last - first, &line[size_t(first - column + 1)]);
+            Read(v, first, last - first, &line[size_t(first - column + 1)]);
+            if (column == m_whole.left)
+                line.front() = line[1];
+            if (column + count == m_whole.right)
+                line.back() = line[size_t(count)];
         }
         for (int i = 0; i < count; ++i) {
             int sum = 0;
@@ -184,7 +193,8 @@ private:
     const picture& m_target;
     const Point m_origin; // in the document
     const WandColours& m_colours;
-    const Rect m_area;
+    const Rect m_whole; // what there is of the target
+    const Rect m_area;  // where the wand looks
     std::vector<Row> m_rows;
     Rect m_found = {};
 };
@@ -193,6 +203,12 @@ uint32_t colour_at(const picture& target, Point point)
 {
     const uint32_t pixel = picture_get_wet_pixel(&target, point.h - target.origin_h, point.v - target.origin_v);
     return target.is_canvas ? pixel : pixel_over_white(pixel);
+}
+
+bool is_like(uint32_t a, uint32_t b, int tolerance)
+{
+    return std::max({std::abs(red_of(a) - red_of(b)), std::abs(green_of(a) - green_of(b)),
+                     std::abs(blue_of(a) - blue_of(b))}) <= tolerance;
 }
 
 // --- Scripts
@@ -379,7 +395,7 @@ void magic_wand_begin(canvas* document, Point point)
     now.others.clear();
 }
 
-// With its neighbours: a single pixel is hard to hit.
+// With its neighbours, if they are like it: what lies beyond an edge was not meant.
 void magic_wand_add(canvas* document, Point point)
 {
     Wand& now = wand();
@@ -389,11 +405,16 @@ void magic_wand_add(canvas* document, Point point)
     if (!MacPtInRect(point, &area))
         return;
     now.others.push_back(point);
-    constexpr Point steps[] = {{0, 0}, {0, -1}, {0, 1}, {-1, 0}, {1, 0}};
+    const uint32_t clicked = colour_at(*now.target, point);
+    now.colours.Add(clicked);
+    constexpr Point steps[] = {{0, -1}, {0, 1}, {-1, 0}, {1, 0}};
     for (const Point step : steps) {
         const Point place = {int16_t(point.v + step.v), int16_t(point.h + step.h)};
-        if (MacPtInRect(place, &area))
-            now.colours.Add(colour_at(*now.target, place));
+        if (!MacPtInRect(place, &area))
+            continue;
+        const uint32_t beside = colour_at(*now.target, place);
+        if (is_like(clicked, beside, now.options.tolerance))
+            now.colours.Add(beside);
     }
 }
 

@@ -1,5 +1,4 @@
 #include "tavolin/selection/wand_colours.h"
-#include "bristlon/shared/fixed_math.h"
 
 #include <algorithm>
 #include <array>
@@ -10,9 +9,8 @@ namespace
 struct Axis {
     int count;  // cells
     int stride; // to the next one
-    bool round;
 };
-constexpr Axis red = {64, 1, true}, blue = {32, 64, false}, green = {64, 64 * 32, false};
+constexpr Axis red = {64, 1}, blue = {32, 64}, green = {64, 64 * 32};
 constexpr std::array axes = {red, green, blue};
 
 constexpr int cell_of(uint32_t rgb)
@@ -40,14 +38,11 @@ void spread(std::vector<uint8_t>& values, const Axis& axis, int distance)
             line[size_t(i)] = values[size_t(first + i * axis.stride)];
         if (std::ranges::all_of(line, [](uint8_t value) { return value == 0; }))
             return;
-        for (int i = 0; i < axis.count; ++i)
-            for (int step = -distance; step <= distance; ++step) {
-                const int from = i + step;
-                if (from < 0 || from >= axis.count ? !axis.round : false)
-                    continue;
-                uint8_t& value = values[size_t(first + i * axis.stride)];
-                value = std::max(value, line[size_t(wrapped(from, axis.count))]);
-            }
+        for (int i = 0; i < axis.count; ++i) {
+            const auto from = line.begin() + std::max(i - distance, 0);
+            const auto end = line.begin() + std::min(i + distance + 1, axis.count);
+            values[size_t(first + i * axis.stride)] = *std::max_element(from, end);
+        }
     });
 }
 
@@ -95,10 +90,7 @@ uint8_t WandColours::Membership(uint32_t rgb) const
     if (!m_soft)
         return m_membership[size_t(cell)];
     const auto step = [cell](const Axis& axis) {
-        const int place = cell / axis.stride % axis.count;
-        if (place + 1 < axis.count)
-            return axis.stride;
-        return axis.round ? -place * axis.stride : 0;
+        return cell / axis.stride % axis.count + 1 < axis.count ? axis.stride : 0;
     };
     const int to_red = step(red), to_blue = step(blue), to_green = step(green);
     const int red_part = int(rgb >> 16 & 3) * 64, green_part = int(rgb >> 8 & 3) * 64, blue_part = int(rgb & 7) * 32;

@@ -5,7 +5,7 @@
 #include <vector>
 
 // A set of colours that grows: by a tolerance, and softly by a feather. Neighbouring colours share a cell, 64 for red
-// and green and 32 for blue. Red goes round: its darkest cell lies beside the brightest.
+// and green and 32 for blue.
 class WandColours
 {
 public:
