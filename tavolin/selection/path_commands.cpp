@@ -70,39 +70,69 @@ private:
 class WidthChange
 {
 public:
-    WidthChange(PathWidth kind, Fixed amount, ListLink& all)
-        : m_kind(kind), m_amount(kind == PathWidth::Contract ? -amount : amount), m_first(all)
+    WidthChange(PathWidth kind, Fixed amount, canvas& document)
+        : m_kind(kind), m_amount(kind == PathWidth::Contract ? -amount : amount), m_document(document)
     {
     }
 
     // The result takes the path's place. A border lies between both: the wider outlines, and the paths cut out of them.
     void Apply(frisket& path)
     {
+        const bool is_hole = path.flags & frisket_flag::inverted;
+        const bool inwards = is_hole || (m_kind == PathWidth::Border && HoldsPicture(path));
         OwnedFrisket changed(frisket_clone(path));
         frisket_set_winding(*changed, false);
-        const WidenResult result = widen_frisket(*changed, m_amount);
+        const WidenResult result = widen_frisket(*changed, inwards ? -m_amount : m_amount);
         m_all_fit = m_all_fit && result != WidenResult::OutOfRange;
-        if (result != WidenResult::Done)
+        const bool closes = is_hole && result == WidenResult::Vanished;
+        if (result != WidenResult::Done && !closes)
             return;
         m_any_done = true;
-        frisket* const made = changed.release();
-        if (m_kind == PathWidth::Border) {
-            path.flags |= frisket_flag::inverted;
-            list_insert_after(&m_first, made);
-            return;
-        }
-        list_insert_after(&path, made);
-        list_remove(&path);
-        frisket_dispose(&path);
+        frisket* const made = closes ? nullptr : changed.release();
+        if (m_kind == PathWidth::Border)
+            LeaveBorder(path, made, inwards);
+        else
+            Replace(path, made);
     }
 
     bool AllFit() const { return m_all_fit; }
     bool AnyDone() const { return m_any_done; }
 
 private:
+    // Its border would lie where nobody sees it.
+    bool HoldsPicture(const frisket& path) const
+    {
+        constexpr Fixed half = 0x8000;
+        const Fixed right = m_document.width * 0x10000 - half, bottom = m_document.height * 0x10000 - half;
+        const TNxPoint corners[] = {{half, half}, {right, half}, {half, bottom}, {right, bottom}};
+        return std::ranges::all_of(corners, [&path](TNxPoint corner) { return point_in_frisket(corner, path); });
+    }
+
+    void LeaveBorder(frisket& path, frisket* made, bool inwards)
+    {
+        if (!inwards) {
+            path.flags |= frisket_flag::inverted;
+            list_insert_after(&m_document.friskets, made); // what stands first is rendered first
+            return;
+        }
+        path.flags &= uint16_t(~frisket_flag::inverted);
+        if (made) {
+            made->flags |= frisket_flag::inverted;
+            list_insert_after(&path, made);
+        }
+    }
+
+    static void Replace(frisket& path, frisket* made)
+    {
+        if (made)
+            list_insert_after(&path, made);
+        list_remove(&path);
+        frisket_dispose(&path);
+    }
+
     const PathWidth m_kind;
     const Fixed m_amount;
-    ListLink& m_first; // what stands behind it is rendered first
+    canvas& m_document;
     bool m_all_fit = true, m_any_done = false;
 };
 
@@ -120,14 +150,13 @@ bool change_path_width(canvas* document, PathWidth kind, Fixed amount)
     const BusyCursor busy;
     DocumentChange change(*document);
     prepare_undo_selection(document, width_steps[size_t(kind)]);
-    WidthChange widths(kind, amount, document->friskets);
+    WidthChange widths(kind, amount, *document);
     for_each_picked_frisket(document->friskets, [&](frisket& path) { widths.Apply(path); });
-    if (!widths.AnyDone() && widths.AllFit() && !is_script_playing()) {
-        message_box_by_key("Selection Too Narrow");
-        return true;
-    }
     document->selection_is_rect = false;
-    finish_path_change(change, document, width_steps[size_t(kind)]);
+    const bool is_left = (widths.AnyDone() || !widths.AllFit()) &&
+                         finish_path_change_that_selects(change, document, width_steps[size_t(kind)]);
+    if (!is_left && !is_script_playing())
+        message_box_by_key("Selection Too Narrow");
     return widths.AllFit();
 }
 

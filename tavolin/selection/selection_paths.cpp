@@ -89,6 +89,21 @@ bool selects_a_pixel(const canvas& document)
     return false;
 }
 
+void render_changed_paths(canvas* document)
+{
+    for (frisket& path : list_members<frisket>(document->friskets))
+        frisket_compute_bounds(path);
+    rebuild_selection_from_friskets(document);
+}
+
+void complete_path_change(DocumentChange& change, canvas* document, int16_t step)
+{
+    change.IsDrawn();
+    change.Finish();
+    const RecordedAsOneStep named(step);
+    record_current_frisket_selection(*document, true);
+}
+
 } // namespace
 
 bool select_path(canvas* document, OwnedFrisket path, SelectionMode mode, PathStep step)
@@ -201,11 +216,15 @@ void delete_picked_friskets(canvas* document)
 
 void finish_path_change(DocumentChange& change, canvas* document, int16_t step)
 {
-    for (frisket& path : list_members<frisket>(document->friskets))
-        frisket_compute_bounds(path);
-    rebuild_selection_from_friskets(document);
-    change.IsDrawn();
-    change.Finish();
-    const RecordedAsOneStep named(step);
-    record_current_frisket_selection(*document, true);
+    render_changed_paths(document);
+    complete_path_change(change, document, step);
+}
+
+bool finish_path_change_that_selects(DocumentChange& change, canvas* document, int16_t step)
+{
+    render_changed_paths(document);
+    if (!selects_a_pixel(*document))
+        return false;
+    complete_path_change(change, document, step);
+    return true;
 }

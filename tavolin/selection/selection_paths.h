@@ -36,3 +36,6 @@ void delete_picked_friskets(canvas* document);
 
 // After the paths themselves changed: the mask follows, the change is complete, and scripts get the result of `step`.
 void finish_path_change(DocumentChange& change, canvas* document, int16_t step);
+
+// The same, unless no pixel is selected any more. False: the change is still open, to be taken back.
+bool finish_path_change_that_selects(DocumentChange& change, canvas* document, int16_t step);

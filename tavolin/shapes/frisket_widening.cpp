@@ -47,18 +47,32 @@ PlanePoint direction(const Outline& outline, size_t edge)
     return length > 0 ? way * (1 / length) : way;
 }
 
-// Every corner moves to where the moved sides meet.
-Outline moved_outline(const Outline& outline, double distance)
+// Every corner moves to where the moved sides meet. The tip of a sharp one would fly far off: it is cut straight, and
+// stands twice in both outlines.
+struct MovedOutline {
+    Outline before, after;
+};
+MovedOutline moved_outline(const Outline& outline, double distance)
 {
-    Outline moved;
+    MovedOutline moved;
     for (size_t i = 0; i < outline.size(); ++i) {
         const PlanePoint in = direction(outline, (i + outline.size() - 1) % outline.size()),
                          out = direction(outline, i);
-        const double turn = cross(in, out);
-        PlanePoint by = PlanePoint{out.y, -out.x} * distance;
-        if (turn != 0)
-            by = PlanePoint{in.y, -in.x} * distance - in * (distance * (dot(in, out) - 1) / turn);
-        moved.push_back(outline[i] + by);
+        const auto add_corner = [&](PlanePoint by) {
+            moved.before.push_back(outline[i]);
+            moved.after.push_back(outline[i] + by);
+        };
+        const PlanePoint beside_in = PlanePoint{in.y, -in.x} * distance,
+                         beside_out = PlanePoint{out.y, -out.x} * distance;
+        const double turn = cross(in, out), onwards = dot(in, out);
+        if (turn * distance > 0 && onwards < 0) {
+            add_corner(beside_in + in * std::abs(distance));
+            add_corner(beside_out - out * std::abs(distance));
+        } else if (turn != 0) {
+            add_corner(beside_in - in * (distance * (onwards - 1) / turn));
+        } else {
+            add_corner(beside_out);
+        }
     }
     return moved;
 }
@@ -90,8 +104,10 @@ bool drop_reversed_sides(Outline& outline, const Outline& before)
 {
     const size_t count = outline.size();
     std::vector<bool> reversed(count);
-    for (size_t i = 0; i < count; ++i)
-        reversed[i] = dot(before[(i + 1) % count] - before[i], direction(outline, i)) <= 0;
+    for (size_t i = 0; i < count; ++i) {
+        const PlanePoint side = before[(i + 1) % count] - before[i];
+        reversed[i] = side.Length() > 0 && dot(side, direction(outline, i)) <= 0; // a cut corner had no length
+    }
     const auto first_good = std::ranges::find(reversed, false);
     if (first_good == reversed.end())
         return false;
@@ -191,10 +207,10 @@ WidenResult widen(frisket& path, double distance)
 {
     if (path.points.empty() && !path.control_points.empty())
         points_from_control_points(path);
-    const Outline before = outline_of(path.points);
-    if (before.size() < 3)
+    const Outline corners = outline_of(path.points);
+    if (corners.size() < 3)
         return WidenResult::Vanished;
-    Outline outline = moved_outline(before, distance);
+    auto [before, outline] = moved_outline(corners, distance);
     if (!is_in_range(outline))
         return WidenResult::OutOfRange;
     if (!drop_reversed_sides(outline, before))

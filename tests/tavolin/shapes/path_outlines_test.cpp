@@ -1,3 +1,4 @@
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/document/curve_flattening.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/shapes/frisket_block.h"
@@ -7,8 +8,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <random>
 
 namespace
 {
@@ -53,6 +56,18 @@ double distance(TNxPoint a, TNxPoint b)
     return std::hypot(double(a.x) - b.x, double(a.y) - b.y) / one;
 }
 
+double distance_from(const std::vector<CurveVertex>& line, TNxPoint point)
+{
+    double nearest = distance(line.front().point, point);
+    for (size_t i = 1; i < line.size(); ++i) {
+        const PlanePoint start = in_pixels(line[i - 1].point), way = in_pixels(line[i].point) - start;
+        const PlanePoint to = in_pixels(point) - start;
+        const double along = std::clamp(dot(to, way) / std::max(dot(way, way), 1e-9), 0.0, 1.0);
+        nearest = std::min(nearest, (to - way * along).Length());
+    }
+    return nearest;
+}
+
 } // namespace
 
 TEST(CurveFlattening, StaysNearTheCurveAndEndsWhereItEnds)
@@ -70,6 +85,19 @@ TEST(CurveFlattening, EndsForLoopsAndHugeCurves)
 {
     EXPECT_EQ(flatten_segment({at(3, 4), at(3, 4), at(90, 4), at(90, 4)}, 1).size(), 2u);
     EXPECT_LE(flatten_segment({at(5, 5), at(9000, -9000), at(-9000, -9000), at(5, 5)}, 1).size(), 513u);
+}
+
+// Random curves swing to both sides, and beyond their ends.
+TEST(CurveFlattening, FollowsCurvesOfAnyForm)
+{
+    std::mt19937 random(1);
+    const auto place = [&random] { return at(double(random() % 1000), double(random() % 1000)); };
+    for (int i = 0; i < 500; ++i) {
+        const CurveSegment curve = {place(), place(), place(), place()};
+        const std::vector<CurveVertex> line = flatten_segment(curve, one);
+        for (const CurveVertex& exact : flatten_segment(curve, one / 256))
+            ASSERT_LT(distance_from(line, exact.point), 1) << "curve " << i;
+    }
 }
 
 TEST(FrisketCurves, AreTestedAndDrawnAsTheyLook)
@@ -278,4 +306,19 @@ TEST(FrisketWidening, ContractingTearsABridgeAndKeepsTheLargerPart)
     EXPECT_FALSE(point_in_frisket(at(125, 50), *path));
     EXPECT_FALSE(point_in_frisket(at(170, 50), *path));
     EXPECT_NEAR(path->bounds.right, 95 * one, one / 4);
+}
+
+TEST(FrisketWidening, KeepsWhatLiesBesideSharpCorners)
+{
+    const OwnedFrisket trousers =
+        polygon({at(0, 0), at(200, 0), at(200, 400), at(104, 400), at(100, 60), at(96, 400), at(0, 400), at(0, 0)});
+    ASSERT_EQ(widen_frisket(*trousers, -10 * one), WidenResult::Done);
+    EXPECT_TRUE(point_in_frisket(at(50, 350), *trousers));
+    EXPECT_TRUE(point_in_frisket(at(150, 350), *trousers));
+    EXPECT_FALSE(point_in_frisket(at(100, 65), *trousers));
+
+    const OwnedFrisket knife = polygon({at(100, 100), at(400, 110), at(100, 120), at(100, 100)});
+    ASSERT_EQ(widen_frisket(*knife, 10 * one), WidenResult::Done);
+    EXPECT_NEAR(knife->bounds.right, 410 * one, one);
+    EXPECT_TRUE(point_in_frisket(at(405, 110), *knife));
 }
