@@ -2,6 +2,7 @@
 
 #include "bristlon/shared/pixels.h"
 #include "tavolin/base/toolbox/user_abort.h"
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/pixels/seed_fill.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/materials/fill_source.h"
@@ -167,11 +168,35 @@ std::vector<uint8_t> FillArea::GrownRow(int y)
     return grown;
 }
 
-int FillArea::Coverage(uint32_t pixel, bool at_edge)
+// How far the colour of a line around a pixel is from the clicked one; 0: there is none. Single pixels are the grain of
+// paper, and what lies on the other side of the clicked colour is the ground beyond a thin line.
+int FillArea::LineBeside(int x, int y)
+{
+    if (m_range.between_lines || (m_target.HasTransparency() && m_seed >> 24 >= nearly_clear))
+        return 0;
+    constexpr int fewest = 3;
+    const auto is_darker = [this](uint32_t pixel) { return luminance_of(pixel) < luminance_of(m_seed); };
+    const bool to_darker = is_darker(PixelsOf(y)[size_t(x)]);
+    int farthest = 0, count = 0;
+    for (int v = std::max(y - 1, 0); v <= std::min(y + 1, int(m_marks.size()) - 1); ++v)
+        for (int h = std::max(x - 1, 0); h <= std::min(x + 1, m_width - 1); ++h) {
+            const uint32_t pixel = PixelsOf(v)[size_t(h)];
+            const int distance = DistanceOf(pixel);
+            if (distance <= m_range.tolerance || is_darker(pixel) != to_darker)
+                continue;
+            farthest = std::max(farthest, distance);
+            ++count;
+        }
+    return count < fewest ? 0 : farthest;
+}
+
+int FillArea::Coverage(uint32_t pixel, bool at_edge, int line)
 {
     if (m_range.between_lines)
         return 256;
     const int distance = DistanceOf(pixel), tolerance = m_range.tolerance;
+    if (line > 0)
+        return std::clamp((line - distance) * 256 / (line - tolerance), 0, 256);
     if (at_edge || distance > tolerance + m_range.feather)
         return std::clamp((tolerance - distance) * 256 / (256 - tolerance) + 256, 0, 256);
     return distance <= tolerance ? 256 : (tolerance - distance) * 256 / m_range.feather + 256;
@@ -204,13 +229,14 @@ void FillArea::Paint(FillPaint& source)
     struct Change {
         uint32_t pixel, paint;
         bool at_edge;
+        int line; // see LineBeside
         bool operator==(const Change&) const = default;
     };
     std::optional<Change> last; // even areas ask again and again
     uint32_t last_result = 0;
     const auto changed = [&](const Change& change) {
         if (change != last) {
-            const int coverage = Coverage(change.pixel, change.at_edge);
+            const int coverage = Coverage(change.pixel, change.at_edge, change.line);
             last_result = coverage > 0 ? Painted(change.pixel, change.paint, coverage) : change.pixel;
             last = change;
         }
@@ -231,8 +257,11 @@ void FillArea::Paint(FillPaint& source)
         };
         for (int x = m_bounds.left; x < m_bounds.right; ++x) {
             uint32_t& pixel = painted[size_t(x)];
-            if (grown[1][size_t(x)])
-                pixel = changed({pixel, paint[size_t(x - m_bounds.left)], m_range.smooth_edges && !surrounded(x)});
+            if (!grown[1][size_t(x)])
+                continue;
+            const bool at_edge = m_range.smooth_edges && !surrounded(x);
+            const bool may_be_line = at_edge || DistanceOf(pixel) > m_range.tolerance + m_range.feather;
+            pixel = changed({pixel, paint[size_t(x - m_bounds.left)], at_edge, may_be_line ? LineBeside(x, y) : 0});
         }
         m_target.Write(y, m_bounds.left, width, &painted[size_t(m_bounds.left)]);
         std::rotate(grown.begin(), grown.begin() + 1, grown.end());

@@ -49,7 +49,8 @@ private:
     int DistanceOf(uint32_t pixel);
     int Compare(uint32_t pixel) const;
     std::vector<uint8_t> GrownRow(int y);
-    int Coverage(uint32_t pixel, bool at_edge); // 0 to 256
+    int LineBeside(int x, int y);
+    int Coverage(uint32_t pixel, bool at_edge, int line); // 0 to 256
     uint32_t TransparencyUnder(uint32_t transparency, int coverage) const;
     uint32_t Painted(uint32_t pixel, uint32_t paint, int coverage) const;
 

@@ -171,6 +171,19 @@ TEST_F(Filling, StopsAtOtherColoursAndPassesThemByTheTolerance)
     EXPECT_EQ(At(100, 200), red) << "this colour is to be left alone";
 }
 
+TEST_F(Filling, LeavesLinesWhenAnAreaIsColouredAgainAndAgain)
+{
+    constexpr uint32_t brown = 0x402010;
+    fill(*document, {0, 300, 400, 304}, brown);
+    for (const uint32_t colour : {0xFF0000u, 0x00C000u, 0xFFFF00u, 0x0000FFu, 0xE0D0A0u}) {
+        set_selected_color_rgb(colour);
+        fill_from_point(document.get(), {200, 100});
+        EXPECT_EQ(At(299, 200), colour);
+    }
+    for (int h = 300; h < 304; ++h)
+        EXPECT_EQ(At(h, 200), brown) << h;
+}
+
 // Lines are on a layer; the paint goes below their soft edges.
 TEST_F(Filling, ReachesBelowSoftLines)
 {
