@@ -1,5 +1,6 @@
 #include "tavolin/document/curve_flattening.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace
@@ -18,13 +19,14 @@ TNxPoint middle(TNxPoint a, TNxPoint b)
     return {middle(a.x, b.x), middle(a.y, b.y)};
 }
 
-// From the line through both ends; loops have none.
+// From the line between both ends.
 double distance_from_chord(const CurveSegment& curve, TNxPoint point)
 {
     const double dx = double(curve.end.x) - curve.start.x, dy = double(curve.end.y) - curve.start.y;
     const double px = double(point.x) - curve.start.x, py = double(point.y) - curve.start.y;
-    const double length = std::hypot(dx, dy);
-    return length == 0 ? std::hypot(px, py) : std::abs(dx * py - dy * px) / length;
+    const double square = dx * dx + dy * dy;
+    const double along = square == 0 ? 0 : std::clamp((px * dx + py * dy) / square, 0.0, 1.0);
+    return std::hypot(px - along * dx, py - along * dy);
 }
 
 class Flattener
@@ -39,8 +41,11 @@ public:
         const TNxPoint r2 = middle(piece.c2, piece.end), r1 = middle(inner, r2);
         const TNxPoint half = middle(l2, r1);
         const Fixed t = middle(from, to);
-        // A curve that swings to both sides may cross its chord in the middle.
-        const bool is_flat = depth > 0 && distance_from_chord(piece, half) < m_tolerance;
+        // A curve that swings to both sides crosses its chord in the middle, far from its controls. Those of a simple
+        // bend are never three times as far from the chord as its middle.
+        const bool is_flat = depth > 0 && distance_from_chord(piece, half) < m_tolerance &&
+                             distance_from_chord(piece, piece.c1) < 3.0 * m_tolerance &&
+                             distance_from_chord(piece, piece.c2) < 3.0 * m_tolerance;
         if (is_flat || depth == deepest_piece) {
             m_vertices.push_back({half, t});
             m_vertices.push_back({piece.end, to});
