@@ -166,7 +166,7 @@ void edit_channel_item(canvas& document, channel_item& item)
 // It is edited from now on, and seen.
 void choose_channel_item(canvas& document, channel_item* item)
 {
-    if (!item || item->selected)
+    if (!item || (item->selected && channel_item_is_shown(document, *item)))
         return;
     if (!channel_item_is_shown(document, *item)) {
         const bool of_document = item->kind == ChannelKind::Composite || item->kind == ChannelKind::DocumentChannel;
@@ -174,7 +174,7 @@ void choose_channel_item(canvas& document, channel_item* item)
             for (channel_item& other : list_members<channel_item>(document.channel_items))
                 if (other.kind == ChannelKind::DocumentChannel)
                     set_channel_item_shown(&document, &other, false);
-        if (item->kind != ChannelKind::Composite)
+        if (!channel_item_is_shown(document, *item)) // the picture returns with the last channel that hid it
             set_channel_item_shown(&document, item, true);
         if (item->kind == ChannelKind::DocumentChannel)
             set_channel_item_shown(&document, channel_item_at_row(&document, 0), false);
@@ -200,10 +200,12 @@ void click_channel_item(canvas& document, channel_item* item, bool on_eye)
 
 void paint_channel_item(canvas& document, channel_item* item)
 {
+    if (item && item->kind == ChannelKind::Composite)
+        return choose_channel_item(document, item);
     if (!item || item->selected)
         return;
     edit_channel_item(document, *item);
-    if (item->kind != ChannelKind::Composite && !channel_item_is_shown(document, *item))
+    if (!channel_item_is_shown(document, *item))
         record_mask_attributes(*item); // scripts show what they select
 }
 

@@ -16,7 +16,7 @@ void delete_channel(canvas& document, channel_item* item); // or layer mask
 void delete_current_channel(canvas& document);
 void copy_channel(canvas& document, channel_item* destination); // values of the current one; null: into a new channel
 void click_channel_item(canvas& document, channel_item* item, bool on_eye);
-void paint_channel_item(canvas& document, channel_item* item); // from now on; what is shown stays as it is
+void paint_channel_item(canvas& document, channel_item* item); // from now on; only the picture is shown with it
 
 // The channel's values become the transparency of the current layer.
 void copy_channel_to_layer(canvas& document);

@@ -223,11 +223,11 @@ bool CFloThumbList::PressCell(canvas& document, const LayerRow& row, const Event
         return true;
     } else {
         SelectRow(document, item, event.modifiers & shiftKey);
-        if (item.layer_mask && (contains(cells.mask, point) || contains(cells.picture, point))) {
-            const ChannelKind wanted = contains(cells.mask, point) ? ChannelKind::LayerMask : ChannelKind::Composite;
-            paint_channel_item(document, find_channel_item(document, wanted, 1));
-        }
     }
+    if (item.layer_mask && contains(cells.mask, point))
+        paint_channel_item(document, find_channel_item(document, ChannelKind::LayerMask, 1));
+    else if (contains(cells.picture, point))
+        paint_channel_item(document, find_channel_item(document, ChannelKind::Composite, 1));
     return false;
 }
 

@@ -116,11 +116,11 @@ public:
 
     bool Mix(const std::vector<DrawnItem>& items) const
     {
-        if (!m_shown.IsHidden())
+        if (!m_shown.IsHidden() || MaskShownAlone())
             DrawCanvas();
         for (const DrawnItem& drawn : items)
             DrawItem(drawn);
-        if (!m_shown.IsHidden() && m_shown.channels_shown && m_shown.channels_overlay && !m_shown.composite_hidden)
+        if (m_shown.channels_shown && m_shown.channels_overlay && !m_shown.composite_hidden)
             DrawChannelOverlays();
         if (m_band.relief)
             composite_relief_pass(*m_document, m_band, m_visible);
@@ -173,7 +173,7 @@ private:
     const mask_channel* MaskShownAlone() const
     {
         const bool alone = m_shown.channels_shown && m_shown.composite_hidden && !m_shown.channels_overlay;
-        return alone && !m_shown.IsHidden() ? find_shown_mask(&m_shown) : nullptr;
+        return alone ? find_shown_mask(&m_shown) : nullptr;
     }
 
     const layer_mask_channel* LayerMaskOf(const mask_channel* channel) const

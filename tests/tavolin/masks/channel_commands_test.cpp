@@ -309,6 +309,47 @@ TEST_F(ChannelCommands, ShowAMaskOnlyWhileItIsPainted)
     EXPECT_FALSE(view.invalid.empty());
 }
 
+TEST_F(ChannelCommands, ShowThePictureAgainWhenItIsPainted)
+{
+    set_current_layer(document.get(), add_layer({20, 10, 60, 90}, 0x00000000));
+    create_layer_mask(*document);
+    new_alpha_channel(*document);
+    const auto picture = [this] { return channel_item_at_row(document.get(), 0); };
+    for (const ChannelKind alone : {ChannelKind::DocumentChannel, ChannelKind::LayerMask}) {
+        for (const bool in_channels : {false, true}) {
+            select_channel_item(document.get(), picture());
+            for (const ChannelKind kind : {ChannelKind::DocumentChannel, ChannelKind::LayerMask})
+                set_channel_item_shown(document.get(), find_channel_item(*document, kind, 1), kind == alone);
+            set_channel_item_shown(document.get(), picture(), false);
+            ASSERT_FALSE(channel_item_is_shown(*document, *picture()));
+            if (in_channels)
+                click_channel_item(*document, picture(), false);
+            else
+                paint_channel_item(*document, picture());
+            EXPECT_TRUE(channel_item_is_shown(*document, *picture())) << int(alone) << in_channels;
+        }
+    }
+}
+
+TEST_F(ChannelCommands, AreSeenWhileTheCanvasIsHidden)
+{
+    Select({10, 10, 50, 50});
+    save_selection_to_channel(nullptr, {}, document.get(), SelectionMode::Replace);
+    deselect();
+    document->flags |= cruiser_flag::hidden;
+    const auto shown = [this] {
+        view.Show(0x10000);
+        return std::pair(view.At(20, 20) & 0xFFFFFF, view.At(100, 20) & 0xFFFFFF);
+    };
+    set_channel_item_shown(document.get(), Item(), false);
+    const auto nothing = shown();
+    set_channel_item_shown(document.get(), Item(), true);
+    EXPECT_EQ(shown().first, nothing.first);
+    EXPECT_NE(shown().second, nothing.second);
+    set_channel_item_shown(document.get(), channel_item_at_row(document.get(), 0), false);
+    EXPECT_EQ(shown(), std::pair(white, 0u));
+}
+
 TEST_F(ChannelCommands, RecordThatAMaskIsPainted)
 {
     session_init();
