@@ -72,12 +72,13 @@ private:
             std::swap(from, to);
         m_leftmost = std::min(m_leftmost, std::min(from.x, to.x) * quarters);
         m_rightmost = std::max(m_rightmost, std::max(from.x, to.x) * quarters);
-        const double top = from.y * quarters, bottom = to.y * quarters;
+        constexpr double half = 0.5; // samples stand in the middle of their quarters
+        const double top = from.y * quarters - half, bottom = to.y * quarters - half;
         const int first = std::max(int(std::ceil(top)), m_area.top * 4);
         const int end = std::min(int(std::ceil(bottom)), m_area.bottom * 4);
         if (first < end)
-            m_edges.push_back(
-                {first, end, top, from.x * quarters, (double(to.x) - from.x) / (double(to.y) - from.y), direction});
+            m_edges.push_back({first, end, top, from.x * quarters - half,
+                               (double(to.x) - from.x) / (double(to.y) - from.y), direction});
     }
 
     void AddRow(int row)

@@ -251,6 +251,60 @@ TEST_F(SelectionPaths, AreWidenedToBordersAndRounded)
     EXPECT_TRUE(IsSelected(95, 150));
 }
 
+TEST_F(SelectionPaths, KeepTheirDistanceFromHolesWhenTheWidthChanges)
+{
+    struct Case {
+        PathWidth kind;
+        std::vector<bool> selected; // outside, in the ring, in the hole, in its middle
+    };
+    for (const Case& row : {Case{PathWidth::Contract, {false, false, false, false}},
+                            {PathWidth::Widen, {true, true, true, false}},
+                            {PathWidth::Border, {true, false, true, false}}}) {
+        Select({100, 100, 300, 300});
+        Select({130, 130, 270, 270}, SelectionMode::Subtract);
+        EXPECT_TRUE(change_path_width(document.get(), row.kind, 10 * one));
+        EXPECT_EQ((std::vector{IsSelected(95, 200), IsSelected(125, 200), IsSelected(135, 200), IsSelected(200, 200)}),
+                  row.selected)
+            << int(row.kind);
+        EXPECT_EQ(IsSelected(115, 200), row.kind != PathWidth::Border);
+    }
+}
+
+TEST_F(SelectionPaths, HaveABorderInsideThePictureWhenAllIsSelected)
+{
+    select_all();
+    EXPECT_TRUE(change_path_width(document.get(), PathWidth::Border, 40 * one));
+    EXPECT_TRUE(IsSelected(0, 0) && IsSelected(39, 200) && IsSelected(599, 399));
+    EXPECT_FALSE(IsSelected(41, 200));
+}
+
+TEST_F(SelectionPaths, StayWhenNothingWouldBeLeftOfThem)
+{
+    Select({100, 100, 300, 300});
+    Select({110, 110, 290, 290}, SelectionMode::Subtract);
+    const size_t steps = document->history.undo.size();
+    EXPECT_TRUE(change_path_width(document.get(), PathWidth::Contract, 10 * one));
+    EXPECT_TRUE(IsSelected(105, 200));
+    EXPECT_FALSE(IsSelected(115, 200));
+    EXPECT_EQ(document->history.undo.size(), steps);
+}
+
+TEST_F(SelectionPaths, AreRoundOnAllSides)
+{
+    for (const bool smooth : {true, false}) {
+        set_selection_edges_smooth(smooth);
+        for (int16_t size = 5; size < 25; ++size) {
+            make_oval_selection(document.get(), {2, 2, int16_t(2 + size), int16_t(2 + size)}, SelectionMode::Replace);
+            for (int v = 0; v < size; ++v)
+                for (int h = 0; h < size; ++h) {
+                    const int value = MaskAt(2 + h, 2 + v);
+                    ASSERT_EQ(value, MaskAt(1 + size - h, 2 + v)) << size << ": " << h << ' ' << v;
+                    ASSERT_EQ(value, MaskAt(2 + h, 1 + size - v)) << size << ": " << h << ' ' << v;
+                }
+        }
+    }
+}
+
 TEST_F(SelectionPaths, BecomeShapesWithTheirHoles)
 {
     Select({100, 100, 200, 200});
