@@ -9,6 +9,7 @@
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/picture_queries.h"
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/plugin_layers.h"
@@ -216,11 +217,8 @@ bool apply_layer_mask_pixels(cruiser* owner)
     apply_mask_to_relief(*object, *owner->layer_mask);
     for_each_masked_row(*object, *owner->layer_mask, object->bounds,
                         [](std::vector<uint32_t>& pixels, const std::vector<uint8_t>& values) {
-                            for (size_t i = 0; i < pixels.size(); ++i) {
-                                const uint32_t opacity = 255 - (pixels[i] >> 24);
-                                if (opacity)
-                                    pixels[i] = (pixels[i] & 0x00FFFFFF) | (255 - (opacity * values[i] >> 8)) << 24;
-                            }
+                            for (size_t i = 0; i < pixels.size(); ++i)
+                                pixels[i] = masked_pixel(pixels[i], values[i]);
                         });
     return true;
 }

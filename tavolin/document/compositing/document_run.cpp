@@ -3,6 +3,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/picture.h"
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
 
@@ -64,8 +65,6 @@ void weaken_by_mask(const cruiser& masked, const DocumentRun& run, uint32_t* pix
     thread_local std::vector<uint8_t> values;
     values.resize(run.count);
     read_layer_mask_block(*masked.layer_mask, run.Bounds(), values.data());
-    for (int i = 0; i < run.count; ++i) {
-        const uint32_t opacity = 255 - (pixels[i] >> 24);
-        pixels[i] = (pixels[i] & 0x00FFFFFF) | (255 - (opacity * values[i] >> 8)) << 24;
-    }
+    for (int i = 0; i < run.count; ++i)
+        pixels[i] = masked_pixel(pixels[i], values[i]);
 }

@@ -18,10 +18,8 @@ constexpr int chunk = 240; // pixels that are read and combined at once
 
 void weaken(uint32_t* pixels, const uint8_t* mask, int count)
 {
-    for (int i = 0; i < count; ++i) {
-        const uint32_t opacity = 255 - (pixels[i] >> 24);
-        pixels[i] = (pixels[i] & 0x00FFFFFF) | (255 - (mask[i] * opacity >> 8)) << 24;
-    }
+    for (int i = 0; i < count; ++i)
+        pixels[i] = masked_pixel(pixels[i], mask[i]);
 }
 
 // One tile's part of one row of the window.

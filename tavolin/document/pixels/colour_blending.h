@@ -45,6 +45,13 @@ constexpr uint32_t without_clear_colour(uint32_t pixel)
     return pixel >= 0xFF000000 ? 0xFFFFFFFF : pixel;
 }
 
+// What a layer's mask leaves of a pixel: 255 all of it, 0 nothing.
+constexpr uint32_t masked_pixel(uint32_t pixel, uint8_t mask)
+{
+    const uint32_t opacity = 255 - (pixel >> 24), left = mask == 255 ? opacity : opacity * mask >> 8;
+    return (pixel & 0x00FFFFFF) | (255 - left) << 24;
+}
+
 // How transparent paint looks on white; the top byte is 0.
 constexpr uint32_t pixel_over_white(uint32_t pixel)
 {

@@ -215,7 +215,7 @@ TEST_F(LayerMasks, ScaleTheOpacityWhenTheyAreApplied)
     layer* owner = masked_layer({0, 0, 4, 4});
     set_value(*owner, 1, 1, 0);
     ASSERT_TRUE(apply_layer_mask_pixels(owner));
-    EXPECT_EQ(owner->pixels->GetPixel(owner->content_v, owner->content_h) >> 24, 1u);
+    EXPECT_EQ(owner->pixels->GetPixel(owner->content_v, owner->content_h) >> 24, 0u);
     EXPECT_EQ(owner->pixels->GetPixel(owner->content_v + 1, owner->content_h + 1) >> 24, 255u);
 }
 
