@@ -146,13 +146,16 @@ layer* copy_composite(canvas& document, const CopiedArea& copied)
     copy->masking_on = true;
     take_attributes(document, nullptr, *copy);
     reset_impasto_row_cache();
+    const bool may_be_clear = document.IsHidden();
     std::vector<uint32_t> row(static_cast<size_t>(count)), selection(row.size());
     for (int v = area.top; v < area.bottom; ++v) {
-        composite_row(&document, v, area.left, count, row.data());
+        composite_row(&document, v, area.left, count, row.data(), {.keep_transparency = may_be_clear});
         if (copied.selected && copied.lifted.masked)
             document.pixels->pb_get(v, area.left, count, selection.data());
-        for (size_t i = 0; i < row.size(); ++i)
-            row[i] = (row[i] & 0xFFFFFF) | (selection[i] & 0xFF000000);
+        for (size_t i = 0; i < row.size(); ++i) {
+            const uint32_t opacity = may_be_clear ? 255 - (row[i] >> 24) : 255, selected = 255 - (selection[i] >> 24);
+            row[i] = (row[i] & 0xFFFFFF) | (255 - opacity * selected / 255) << 24;
+        }
         copy->pixels->pb_put(v - copy->origin_v, area.left - copy->origin_h, count, row.data());
     }
     return copy;

@@ -181,6 +181,17 @@ TEST_F(Clipboard, MergesWhatIsSeen)
     EXPECT_EQ(PixelOf(copied, 20, 55), 0x0000FF00u);
 }
 
+TEST_F(Clipboard, MergesWhatIsClearWithoutACanvas)
+{
+    document->flags |= cruiser_flag::hidden;
+    add_layer({0, 0, 50, 50}, 0x800000FF);
+    make_rectangle_selection(document.get(), {0, 0, 100, 100}, SelectionMode::Replace);
+    ASSERT_TRUE(copy_merged());
+    const auto& copied = *dynamic_cast<layer*>(get_clipboard_contents().item);
+    EXPECT_EQ(PixelOf(copied, 20, 45), 0x800000FFu);
+    EXPECT_EQ(PixelOf(copied, 70, 45) >> 24, 0xFFu);
+}
+
 TEST_F(Clipboard, KeepsWatercolourWet)
 {
     ASSERT_TRUE(create_water_color_layer(true));
