@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <numbers>
 #include <utility>
 
@@ -33,6 +34,15 @@ void set_mode_cursor(ToolKind tool, SelectionMode mode)
     constexpr int16_t shapes[] = {2, 156, 157, 2}, lassos[] = {212, 220, 221, 212}, wands[] = {139, 158, 159, 139};
     const bool is_lasso = tool == ToolKind::Lasso || tool == ToolKind::PolygonSelection;
     set_cursor((tool == ToolKind::MagicWand ? wands : is_lasso ? lassos : shapes)[int(mode)], true);
+}
+
+// No more than a hand shakes during a click.
+bool is_click(const canvas& document, float width, float height)
+{
+    constexpr int shaky_hand = 4; // pixels of the window
+    const int zoom = view_zoom_in_factor(document.view);
+    const float least = float(std::max(zoom, shaky_hand)) * float(document.InverseZoom()) / 65536;
+    return width <= least && height <= least;
 }
 
 } // namespace
@@ -90,6 +100,13 @@ void CSelectingTool::MouseUp(const DocMouseEvent& event)
     CTool::MouseUp(event);
 }
 
+bool CSelectingTool::EndSelectionDrag()
+{
+    const bool was_active = m_selection_drag.IsActive();
+    m_selection_drag.Cancel();
+    return was_active;
+}
+
 void CSelectingTool::CancelStroke()
 {
     m_selection_drag.Cancel();
@@ -129,20 +146,25 @@ void CMagicWandTool::BeginInDocument(canvas& document)
 void CMagicWandTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
+    m_first = event.PicturePoint();
     if (event.ToolModifiers() == (optionKey | shiftKey)) {
         m_limit.Begin(*event.editArea);
-        m_first = event.PicturePoint();
         painted = true;
         return;
     }
-    if (TakeOtherPress(event))
-        return;
-    m_area = event.editArea;
     m_mode = ModeOf(event);
     m_connected = event.ToolModifiers() == (cmdKey | shiftKey);
+    if (TakeOtherPress(event))
+        return;
     painted = true;
+    BeginSelecting(event);
+}
+
+void CMagicWandTool::BeginSelecting(const DocMouseEvent& event)
+{
+    m_area = event.editArea;
     drop_current_floater(*event.picture);
-    magic_wand_begin(event.picture, event.PicturePoint());
+    magic_wand_begin(event.picture, m_first);
 }
 
 void CMagicWandTool::MouseMove(const DocMouseEvent& event)
@@ -160,6 +182,10 @@ void CMagicWandTool::MouseUp(const DocMouseEvent& event)
 {
     painted = false;
     const BusyCursor busy;
+    const Point last = event.PicturePoint();
+    if (is_click(*event.picture, float(std::abs(last.h - m_first.h)), float(std::abs(last.v - m_first.v))) &&
+        EndSelectionDrag())
+        BeginSelecting(event); // a click inside the selection wants another one
     if (DbryEditArea* const area = std::exchange(m_area, nullptr)) {
         magic_wand_select(area->GetPicture(), m_mode, m_connected);
     } else if (DbryEditArea* const limited = m_limit.Area()) {
@@ -275,20 +301,6 @@ void COutlineTool::Finish(bool select)
     if (select)
         Select(*document, m_mode);
 }
-
-namespace
-{
-
-// No more than a hand shakes during a click.
-bool is_click(const canvas& document, float width, float height)
-{
-    constexpr int shaky_hand = 4; // pixels of the window
-    const int zoom = view_zoom_in_factor(document.view);
-    const float least = float(std::max(zoom, shaky_hand)) * float(document.InverseZoom()) / 65536;
-    return width <= least && height <= least;
-}
-
-} // namespace
 
 void COutlineTool::Select(canvas& document, SelectionMode mode) const
 {

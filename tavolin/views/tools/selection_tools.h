@@ -27,6 +27,7 @@ public:
 protected:
     bool TakeOtherPress(const DocMouseEvent& event); // one that selects nothing
     SelectionMode ModeOf(const DocMouseEvent& event) const;
+    bool EndSelectionDrag(); // where it began; false: there is none
 
 private:
     bool MovesLayers(const DocMouseEvent& event) const;
@@ -50,6 +51,8 @@ public:
     void DrawFeedback(DbryEditArea& area) override;
 
 private:
+    void BeginSelecting(const DocMouseEvent& event);
+
     DbryEditArea* m_area = nullptr; // while colours are collected
     bool m_connected = false;       // by the keys, whatever the wand is set to
     SelectionMode m_mode = SelectionMode::Replace;

@@ -15,6 +15,7 @@
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/clone_source.h"
+#include "tavolin/selection/magic_wand.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_creation.h"
@@ -150,6 +151,27 @@ TEST_F(ToolsInWindow, SelectWhatIsOfLikeColour)
     Click({100, 300});
     EXPECT_TRUE(IsSelected(300, 100) && IsSelected(450, 100));
     EXPECT_FALSE(IsSelected(300, 150));
+}
+
+TEST_F(ToolsInWindow, SelectAnewWithAClickInsideTheSelection)
+{
+    fill_picture_rect(document, {0, 200, 300, 400}, 0xE0E0E0, true, false);
+    new_tool(ToolKind::MagicWand);
+    WandOptions options = {.tolerance = 0};
+    set_wand_options(options);
+    Click({100, 100});
+    ASSERT_FALSE(IsSelected(300, 100));
+    options.tolerance = 100;
+    set_wand_options(options);
+    const size_t steps = document->history.undo.size();
+    Click({100, 100});
+    EXPECT_TRUE(IsSelected(300, 100));
+    EXPECT_EQ(document->history.undo.size(), steps + 1);
+
+    undo_last(false);
+    Drag({100, 100}, {100, 150});
+    EXPECT_TRUE(IsSelected(220, 100)) << "a drag moves it";
+    EXPECT_FALSE(IsSelected(20, 100));
 }
 
 TEST_F(ToolsInWindow, EraseWithABrushOfTheirOwn)
