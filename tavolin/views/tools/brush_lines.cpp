@@ -64,8 +64,9 @@ void BrushLines::Press(const DocMouseEvent& event)
 {
     invert_marks(*this);
     m_is_drawn = true;
-    m_end = snapped_place(*event.picture, event.WindowPoint());
+    m_end = m_anchor;
     invert_marks(*this);
+    Follow(event);
 }
 
 void BrushLines::Follow(const DocMouseEvent& event)
@@ -74,9 +75,12 @@ void BrushLines::Follow(const DocMouseEvent& event)
         return;
     canvas& document = *event.picture;
     TNxPoint end = snapped_place(document, event.WindowPoint());
-    if ((event.modifiers & (cmdKey | shiftKey | optionKey)) == shiftKey)
-        end = document.WindowToPictureFixed(snap_to_eight_directions(document.PictureFixedToWindowPoint(m_anchor),
-                                                                     document.PictureFixedToWindowPoint(end)));
+    if ((event.modifiers & (cmdKey | shiftKey | optionKey)) == shiftKey) {
+        const Point anchor = document.PictureFixedToWindowPoint(m_anchor);
+        end = document.WindowToPictureFixed(snap_to_eight_directions(anchor, document.PictureFixedToWindowPoint(end)));
+        const TNxPoint rounded = document.WindowToPictureFixed(anchor); // it may lie between pixels of the window
+        end = {end.x + m_anchor.x - rounded.x, end.y + m_anchor.y - rounded.y};
+    }
     invert_marks(*this);
     m_end = end;
     invert_marks(*this);

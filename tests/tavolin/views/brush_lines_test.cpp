@@ -65,6 +65,17 @@ TEST_F(BrushAids, AfterUndoALineBeginsWhereTheOneBeforeDid)
     EXPECT_EQ(Pixel(200, 250), 0u);
 }
 
+TEST_F(BrushAids, LinesKeepTheirAnglesWhenThePointerStandsStill)
+{
+    set_brush_line_mode(true);
+    Click(100, 100);
+    screen.PressKey(VK_SHIFT);
+    Click(400, 112);
+    screen.ReleaseKey(VK_SHIFT);
+    EXPECT_EQ(Pixel(390, 100), 0u);
+    EXPECT_EQ(Pixel(390, 111), 0xFFFFFFu);
+}
+
 TEST(BrushLines, SnapToEightDirections)
 {
     const std::pair<Point, Point> cases[] = {{{10, 100}, {0, 100}},   {{100, 10}, {100, 0}},
