@@ -111,15 +111,16 @@ private:
 
     void AddPaint(const shape& object)
     {
-        const bool is_filled = object.IsFilled(), is_stroked = object.flags & shape_flag::stroked;
+        const bool is_filled = object.IsFilled(), is_stroked = object.IsStroked();
         const char* const fill = object.flags & shape_flag::even_odd ? "eofill" : "fill";
         if (is_filled && is_stroked)
             Line("  gsave\r    %s %s\r  grestore\r", Colour(object.fill_color).c_str(), fill);
         else if (is_filled)
             Line("  %s %s\r", Colour(object.fill_color).c_str(), fill);
         if (is_stroked)
-            Line("  %s %d %d %f s\r", Colour(object.stroke_color).c_str(), object.cap_and_join & 15,
-                 object.cap_and_join >> 4, object.stroke_width / 65536.0 * m_scale.down);
+            Line("  %f setmiterlimit %s %d %d %f s\r", std::max(1.0, object.miter_limit / 65536.0),
+                 Colour(object.stroke_color).c_str(), object.cap_and_join & 15, object.cap_and_join >> 4,
+                 object.stroke_width / 65536.0 * m_scale.down);
     }
 
     const VectorScale m_scale;

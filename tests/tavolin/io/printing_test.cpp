@@ -163,6 +163,16 @@ TEST(ShapesAsPostScript, DrawClosedAndOpenOutlines)
     EXPECT_EQ(shapes_as_postscript(triangle, {2, 4}).find("cp"), std::string::npos);
 }
 
+TEST(ShapesAsPostScript, CutPointedCornersAsShapesDo)
+{
+    const Owned<shape> line(new shape);
+    line->flags = shape_flag::stroked;
+    line->miter_limit = 7 * 0x10000;
+    EXPECT_EQ(shapes_as_postscript(*line, {1, 1}), "bs\res\r") << "a line without width is not seen";
+    line->stroke_width = 0x10000;
+    EXPECT_NE(shapes_as_postscript(*line, {1, 1}).find("  7.000000 setmiterlimit 0.0"), std::string::npos);
+}
+
 TEST_F(Printing, SendsPixelsOrPostScript)
 {
     EXPECT_EQ(Print(PrintMode::Picture).substr(0, 5), "%PDF-");
