@@ -13,6 +13,7 @@
 #include "tavolin/undo/undo_stack_entry.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace
 {
@@ -30,6 +31,31 @@ int pauses = 0; // that last
 undo_stack_entry* newest_entry(const canvas* document)
 {
     return document ? dynamic_cast<undo_stack_entry*>(const_cast<canvas*>(document)->history.Newest()) : nullptr;
+}
+
+// After these, the tiles of all layers lie elsewhere.
+bool turns_or_resizes(UndoKind kind)
+{
+    return kind == UndoKind::CanvasSize || kind == UndoKind::ImageResized || kind == UndoKind::CanvasRotated ||
+           kind == UndoKind::CanvasFlipped;
+}
+
+// The first of some steps, in the order in which they are done again, that decides what a picture holds.
+template <class Steps>
+const undo_stack_entry* first_redone(const Steps& steps, const picture& target)
+{
+    for (const auto& step : steps) {
+        if (const auto* const group = dynamic_cast<const group_undo_stack_entry*>(step.get())) {
+            if (const undo_stack_entry* const member = first_redone(std::views::reverse(group->members), target))
+                return member;
+            continue;
+        }
+        const auto& single = static_cast<const undo_stack_entry&>(*step);
+        const bool paints_it = single.target == &target && single.pixels && !single.pixels->IsMask();
+        if (paints_it || turns_or_resizes(single.kind))
+            return &single;
+    }
+    return nullptr;
 }
 
 // Starts a step on a document that keeps them.
@@ -341,6 +367,14 @@ UndoTwins undo_twins_of(const picture& target)
     const undo_stack_entry* step = open_undo_step();
     const bool keeps_it = step && step->target == &target && step->pixels && !step->pixels->IsMask();
     return keeps_it ? step->pixels->Twins() : UndoTwins{};
+}
+
+UndoTwins redo_twins_of(const picture& target)
+{
+    const undo_stack_entry* const newest = open_undo_step();
+    const undo_stack_entry* const next = newest ? first_redone(newest->document->history.redo, target) : nullptr;
+    // A layer that the step has enlarged is exchanged as a whole.
+    return next && next->target == &target && next->pixels->HasSizeOfPicture() ? next->pixels->Twins() : UndoTwins{};
 }
 
 void keep_tiles_for_undo(const picture_database& database, IPictureDatabase* twin, const Rect& area)

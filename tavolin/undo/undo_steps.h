@@ -108,6 +108,10 @@ bool touch_tile_for_undo(IPictureDatabase* database, int16_t tile_x, int16_t til
 // Where the newest step keeps what the tiles of a picture held; nowhere when it changes another one.
 UndoTwins undo_twins_of(const picture& target);
 
+// Where the next step that does something to a picture again does so. What changes after Undo without a step of its
+// own, as water that flows on, is kept there, too, and Redo leads back to what was there before.
+UndoTwins redo_twins_of(const picture& target);
+
 // Keeps the tiles below a rectangle of a database, which are about to change, in its twin; null: nowhere.
 void keep_tiles_for_undo(const picture_database& database, IPictureDatabase* twin, const Rect& area);
 

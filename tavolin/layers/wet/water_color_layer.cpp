@@ -172,10 +172,11 @@ void water_color_layer::FindWetArea()
 void water_color_layer::KeepFlowForUndo(const Rect& area)
 {
     const Rect inside = common_rect(area, Whole());
-    const UndoTwins twins = undo_twins_of(*this);
-    keep_tiles_for_undo(Pigment(), twins.wet, inside);
-    keep_tiles_for_undo(Deposit(), twins.depth, inside);
-    keep_tiles_for_undo(Water(), twins.second, inside);
+    for (const UndoTwins& twins : {undo_twins_of(*this), redo_twins_of(*this)}) {
+        keep_tiles_for_undo(Pigment(), twins.wet, inside);
+        keep_tiles_for_undo(Deposit(), twins.depth, inside);
+        keep_tiles_for_undo(Water(), twins.second, inside);
+    }
 }
 
 void water_color_layer::KeepFlowForUndo(const RowBlocks& area)
@@ -202,7 +203,7 @@ void water_color_layer::RenderDensity(const Rect* rendered, bool touch)
     if (is_empty_rect(area))
         return;
     if (touch)
-        keep_tiles_for_undo(pixels, undo_twins_of(*this).pixels, area);
+        KeepPixelsForUndo(area);
     ThreadErrors errors;
 #pragma omp parallel for schedule(static) if (area.bottom - area.top >= rows_worth_a_team)
     for (int v = area.top; v < area.bottom; ++v)
@@ -210,11 +211,15 @@ void water_color_layer::RenderDensity(const Rect* rendered, bool touch)
     errors.Rethrow();
 }
 
+void water_color_layer::KeepPixelsForUndo(const Rect& area)
+{
+    for (const UndoTwins& twins : {undo_twins_of(*this), redo_twins_of(*this)})
+        keep_tiles_for_undo(pixels, twins.pixels, area);
+}
+
 void water_color_layer::KeepPixelsForUndo(const RowBlocks& area)
 {
-    for_tiles_below(area, Whole(), [this](int column, int row) {
-        keep_tiles_for_undo(pixels, undo_twins_of(*this).pixels, place_of_tile(column, row));
-    });
+    for_tiles_below(area, Whole(), [this](int column, int row) { KeepPixelsForUndo(place_of_tile(column, row)); });
 }
 
 void water_color_layer::RenderStep(bool touch)

@@ -58,9 +58,10 @@ struct water_color_layer : layer {
     const RowBlocks& ChangedInStep() const { return m_changed_in_step; }
     void RenderRows(const RowBlocks& rendered, const RowBand& band);
 
-    // Undo keeps what these databases hold below an area.
+    // Undo and redo keep what these databases hold below an area.
     void KeepFlowForUndo(const Rect& area);
     void KeepFlowForUndo(const RowBlocks& area);
+    void KeepPixelsForUndo(const Rect& area);
     void KeepPixelsForUndo(const RowBlocks& area);
 
     Rect Whole() const { return {0, 0, height, width}; }

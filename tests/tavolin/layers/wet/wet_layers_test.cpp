@@ -36,6 +36,7 @@
 #include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
+#include "tests/tavolin/painting/washes.h"
 
 #include "bristlon/store/methods.h"
 #include "platform/renderer/impasto.h"
@@ -271,6 +272,32 @@ TEST_F(WetLayers, UndoTakesAStrokeBackWithItsWater)
     EXPECT_EQ(Words(*painted, painted->pixels), look);
     EXPECT_EQ(Words(*painted, painted->Water()), water);
     EXPECT_EQ(painted->wet.is_dry, was_dry);
+}
+
+// Within a tile that the second stroke did not touch, too.
+TEST_F(WetLayers, RedoBringsBackWhatTheyWereBeforeTheyFlowedOn)
+{
+    Use(far_flowing_wash(WaterColorBrush()));
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+    Stroke({At(100, 100), At(400, 110)});
+    Stroke({At(60, 110), At(90, 110)});
+    const water_color_layer& painted = *WaterColor();
+    const auto state = [&] {
+        std::vector<std::vector<uint32_t>> planes;
+        for (const picture_database* plane :
+             {&painted.pixels, &painted.Water(), &painted.Deposit(), &painted.Pigment()})
+            planes.push_back(Words(painted, *plane, document->bounds));
+        return planes;
+    };
+    const auto before = state();
+    undo_last(false);
+    for (int step = 0; step < 50; ++step)
+        flow_idle_water_color();
+    const auto flowed = state();
+    redo_last();
+    EXPECT_TRUE(state() == before);
+    undo_last(false);
+    EXPECT_TRUE(state() == flowed);
 }
 
 TEST_F(WetLayers, StayAsTheyAreUntilAStepOfTheFlowIsComplete)
