@@ -47,6 +47,15 @@ void add_densities(const StoreRowRec& run, const BrushStateRec& state, const int
     }
 }
 
+// Of the pixels themselves, which each dab changes: many on one spot, as one retouches, draw other lots each time.
+uint32_t turn_of(const StoreRowRec& run)
+{
+    uint32_t turn = 0;
+    for (int i = 0; i < run.count; ++i)
+        turn = (turn ^ run.dest[i]) * 0x01000193u;
+    return turn;
+}
+
 // Multiplies the picture's densities by factor(amount) / 2^shift.
 template <class Factor>
 void scale_densities(const StoreRowRec& run, const BrushStateRec& state, int shift, const Factor& factor)
@@ -56,13 +65,16 @@ void scale_densities(const StoreRowRec& run, const BrushStateRec& state, int shi
     const bool any = weigh_run<int32_t>(
         run, amounts, untouched_density, [&](int i) { return run.mask[i] * full * 257 >> 16; },
         [&](int i, uint32_t m) { return uint32_t(uint64_t(m) * run.mask[i] * full >> 16); });
+    if (!any)
+        return;
     const Densities densities(state);
-    for (int i = 0; any && i < run.count; ++i) {
+    const uint32_t turn = turn_of(run);
+    for (int i = 0; i < run.count; ++i) {
         if (amounts[i] == untouched_density)
             continue;
-        const int64_t by = factor(amounts[i]);
+        const int64_t by = factor(amounts[i]), lot = (lot_of(run, i) + turn) >> (32 - shift);
         run.dest[i] = (run.dest[i] & 0xFF000000) | densities.Changed(run.dest[i], {}, [=](int32_t density, int32_t) {
-            return int32_t(density * by >> shift);
+            return int32_t((density * by + lot) >> shift);
         });
     }
 }

@@ -3,6 +3,7 @@
 #include "tests/bristlon/small_host.h"
 #include "tests/bristlon/test_strokes.h"
 
+#include <algorithm>
 #include <omp.h>
 
 namespace
@@ -129,4 +130,31 @@ TEST(DepthWell, BringsNoReliefFromTheStrokeBefore)
         return depths;
     };
     EXPECT_EQ(paint(false), paint(true));
+}
+
+// As one retouches a face: a light hand, many times on one spot.
+TEST(Stroke, ChangesTheDensityOfLightTonesEvenly)
+{
+    constexpr int tone = 215, clicks = 20;
+    for (const PaintMethod method : {PaintMethod::IncreaseDensity, PaintMethod::RemoveDensity}) {
+        SmallHost host(100, 100, tone * 0x010101);
+        BrushVariant brush = SmallHost::PlainBrush();
+        brush.pen_type = method;
+        brush.opacity = 0.033f;
+        brush.radius = 20;
+        host.Use(brush);
+        for (int i = 0; i < clicks; ++i)
+            host.Stroke({SmallHost::At(50, 50)});
+        int least = 255, greatest = 0;
+        for (int v = 45; v < 55; ++v)
+            for (int h = 45; h < 55; ++h) {
+                const int now = int(host.Pixel(h, v) & 0xFF);
+                least = std::min(least, now);
+                greatest = std::max(greatest, now);
+            }
+        if (method == PaintMethod::IncreaseDensity)
+            EXPECT_LT(greatest, tone - 5) << "as dark everywhere, down to " << least;
+        else
+            EXPECT_GT(least, tone + 3) << "as light everywhere, up to " << greatest;
+    }
 }
