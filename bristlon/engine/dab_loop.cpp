@@ -232,8 +232,17 @@ const DabRecord* pick_dab(const BrushTrackingState& state)
     return dab;
 }
 
+// Places come from windows, a little less exact.
+Point painted_pixel(const Fixed* position)
+{
+    constexpr int64_t tolerance = 0x800;
+    return {int16_t((position[1] + tolerance) >> 16), int16_t((position[0] + tolerance) >> 16)};
+}
+
 DabPlace dab_phase_position(const DabRecord& dab, const Fixed* position)
 {
+    if (variant().dab_type == DabType::SinglePixel)
+        return {painted_pixel(position), &dab.masks[0]};
     const int phases = dab.phases;
     const auto nearest = [=](Fixed value) { return int32_t((int64_t(value) * phases + 0x8000) >> 16); };
     const int32_t x = nearest(position[0]), y = nearest(position[1]);

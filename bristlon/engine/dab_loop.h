@@ -23,6 +23,7 @@ struct DabPlace {
     const DabMask* mask;
 };
 DabPlace dab_phase_position(const DabRecord& dab, const Fixed* position);
+Point painted_pixel(const Fixed* position); // that a dab of a single one paints
 
 // Stores a dab's colour and depth. False when it lies outside the layer; else `rect` is what it covers there.
 bool store_dab_at(Rect* rect, PictureRecord* layer, const DabMask& mask, Point where, const Fixed* position);

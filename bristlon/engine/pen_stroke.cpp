@@ -83,6 +83,18 @@ BrushSavePnt moved_by_offset(const BrushSavePnt& point, const StrokeParams& para
     return moved;
 }
 
+bool paints_single_pixels()
+{
+    return variant().dab_type == DabType::SinglePixel;
+}
+
+// Of single pixels, a line has one in each column or in each row.
+Fixed way_between(const BrushSavePnt& from, const BrushSavePnt& to)
+{
+    const Fixed h = to.x - from.x, v = to.y - from.y;
+    return paints_single_pixels() ? std::max(std::abs(h), std::abs(v)) : hypot_long(h, v);
+}
+
 // What changes from one dab to the next along a segment, for one pixel of way.
 struct SegmentSteps {
     SegmentSteps(const BrushSavePnt& from, const BrushSavePnt& to, Fixed length, Fixed tracking_change)
@@ -128,13 +140,7 @@ public:
     explicit DabSpacing(const SegmentSteps& steps) : m_steps(steps) { FollowDab(); }
 
     // After a dab of another shape.
-    void FollowDab()
-    {
-        const DabMatrix& m = stroke.dab_matrix;
-        const Fixed reach = hypot_long(fixed_sum(FixMul(m[0], m_steps.x), FixMul(m[2], m_steps.y)),
-                                       fixed_sum(FixMul(m[1], m_steps.x), FixMul(m[3], m_steps.y)));
-        m_share = FixMul(to_fixed(variant().advance), reach);
-    }
+    void FollowDab() { m_share = FixMul(to_fixed(variant().advance), paints_single_pixels() ? fixed_one : Reach()); }
 
     Fixed Way() const
     {
@@ -143,6 +149,13 @@ public:
     }
 
 private:
+    Fixed Reach() const
+    {
+        const DabMatrix& m = stroke.dab_matrix;
+        return hypot_long(fixed_sum(FixMul(m[0], m_steps.x), FixMul(m[2], m_steps.y)),
+                          fixed_sum(FixMul(m[1], m_steps.x), FixMul(m[3], m_steps.y)));
+    }
+
     const SegmentSteps& m_steps;
     Fixed m_share = 0; // of the dab's size
 };
@@ -158,6 +171,7 @@ void lay_segment(Fixed length, const SegmentSteps& steps, const StrokeParams& pa
 
     const auto lay = [&] {
         lay_dab({&stroke.cursor, stroke.tracking_distance, heading.x(), heading.y()}, params, hose);
+        stroke.newest_dab = stroke.cursor;
     };
     if (length == 0) {
         lay();
@@ -177,6 +191,32 @@ void lay_segment(Fixed length, const SegmentSteps& steps, const StrokeParams& pa
         stroke.spacing_left = way;
     }
     stroke.spacing_left -= length;
+    stroke.spacing = way;
+}
+
+// The parameters of a line of single pixels.
+std::optional<StrokeParams> pixel_line;
+
+void begin_pixel_line(const StrokeParams& params)
+{
+    pixel_line.reset();
+    if (paints_single_pixels() && painted_stroke(variant()) == StrokeType::Single)
+        pixel_line = params;
+}
+
+// It reaches the pixel where the pen was lifted, unless it is dotted.
+void end_pixel_line()
+{
+    const std::optional<StrokeParams> params = std::exchange(pixel_line, {});
+    if (!params || stroke.spacing > fixed_one)
+        return;
+    const auto pixel_of = [&](const BrushSavePnt& point) {
+        const BrushSavePnt moved = moved_by_offset(point, *params);
+        const Fixed position[] = {moved.x, moved.y};
+        return painted_pixel(position);
+    };
+    if (pixel_of(stroke.cursor) != pixel_of(stroke.newest_dab))
+        lay_dab({&stroke.cursor, stroke.tracking_distance, heading.x(), heading.y()}, *params, {});
 }
 
 void start_dynamic_stroke(const BrushSavePnt& point, const StrokeParams& params, bool option_key)
@@ -330,10 +370,11 @@ void Bristlon_brush_first_point(const BrushSavePnt* pen, const StrokeParams& par
     else
         start_dynamic_stroke(point, params, option_key);
 
-    stroke.cursor = point;
+    stroke.cursor = stroke.newest_dab = point;
     stroke.dab_matrix = dab_forward_transform;
     stroke.spacing_started = false;
     stroke.spacing_left = 0;
+    begin_pixel_line(params);
 }
 
 void Bristlon_brush_next_point(const BrushSavePnt* pen, const StrokeParams& params, const StructuredCloneParams& hose,
@@ -341,7 +382,7 @@ void Bristlon_brush_next_point(const BrushSavePnt* pen, const StrokeParams& para
 {
     const BrushSavePnt point = touched_point(*pen, false);
     stroke.time = point.time;
-    const Fixed length = hypot_long(point.x - stroke.cursor.x, point.y - stroke.cursor.y);
+    const Fixed length = way_between(stroke.cursor, point);
     if (length == 0 && !variant().continuous_time_deposition)
         return rest(point);
     follow_direction(point, params);
@@ -377,6 +418,7 @@ void Bristlon_brush_draw_end()
     if (stroke_hooks.draw_end)
         return stroke_hooks.draw_end();
     paint_held_point();
+    end_pixel_line();
     if (!paints_prebuilt_dabs()) {
         CBrush* const brush = dynamic_brush();
         if (brush && std::exchange(dynamic_step.has_begun, false)) {

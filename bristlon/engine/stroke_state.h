@@ -10,7 +10,9 @@ namespace bristlon
 
 // Where the stroke in progress stands.
 struct StrokeState {
-    BrushSavePnt cursor;    // where the last dab was laid, then the newest point
+    BrushSavePnt cursor; // where the last dab was laid, then the newest point
+    BrushSavePnt newest_dab;
+    Fixed spacing = 0;      // way between the newest dabs
     Fixed spacing_left = 0; // way to go before the next dab
     bool spacing_started = false;
     Fixed tracking_distance = 0; // length of the newest segment

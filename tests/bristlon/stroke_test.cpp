@@ -158,3 +158,28 @@ TEST(Stroke, ChangesTheDensityOfLightTonesEvenly)
             EXPECT_GT(least, tone + 3) << "as light everywhere, up to " << greatest;
     }
 }
+
+TEST(Stroke, OfSinglePixelsHasBothEndsAndOneInEachColumnOrRow)
+{
+    BrushVariant pen = SmallHost::PlainBrush();
+    pen.dab_type = DabType::SinglePixel;
+    pen.radius = 0.5f;
+    pen.advance = 0.5f;
+    pen.min_advance = 1;
+    const Point ends[] = {{0, 15}, {15, 0}, {15, 15}, {7, 15}, {15, 4}, {3, 2}, {0, 1}};
+    for (const Point end : ends) {
+        SmallHost host(16, 16);
+        host.Use(pen);
+        host.Stroke({SmallHost::At(0.5, 0.5), SmallHost::At(end.h / 2.0 + 0.5, end.v / 2.0 + 0.5),
+                     SmallHost::At(end.h + 0.5, end.v + 0.5)});
+        EXPECT_EQ(host.Pixel(0, 0), black);
+        EXPECT_EQ(host.Pixel(end.h, end.v), black) << end.h << ' ' << end.v;
+        EXPECT_EQ(std::ranges::count(host.Pixels(), black), std::max(end.h, end.v) + 1) << end.h << ' ' << end.v;
+    }
+
+    pen.min_advance = 4;
+    SmallHost host(16, 16);
+    host.Use(pen);
+    host.Stroke({SmallHost::At(0.5, 0.5), SmallHost::At(15.5, 0.5)});
+    EXPECT_EQ(std::ranges::count(host.Pixels(), black), 4); // dots
+}
