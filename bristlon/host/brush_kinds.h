@@ -27,6 +27,14 @@ constexpr bool has_loose_hairs(DabType type)
            type == DabType::BlendCamelHair;
 }
 
+// The size of the brush tells how close its hairs stand, and not `feature_size`.
+inline bool hairs_follow_size(const BrushVariant& brush)
+{
+    const DabType type = brush.dab_type;
+    return brush.use_feature_map && has_loose_hairs(type) && !is_bristle_spray_dab(type) && !is_knife_dab(type) &&
+           !is_liquid_ink_dab_type(type);
+}
+
 // How the brush paints. Dabs that paint by themselves know single strokes only, whatever stroke a file joins them with.
 inline StrokeType painted_stroke(const BrushVariant& brush)
 {

@@ -215,7 +215,7 @@ struct BehaviorFlags {
     static constexpr uint32_t Rank1Invert = 0x20000;
     static constexpr uint32_t Rank2Invert = 0x40000;
     static constexpr uint32_t Rank3Invert = 0x80000;
-    static constexpr uint32_t VolumeInvert = 0x100000; // has no name in brush files
+    static constexpr uint32_t VolumeInvert = 0x100000;
     static constexpr uint32_t MultiColorBrush = 0x200000;
     static constexpr uint32_t DeformableBrush = 0x400000;
 };

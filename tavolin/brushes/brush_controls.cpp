@@ -1,7 +1,9 @@
 #include "tavolin/brushes/brush_controls.h"
 
+#include "bristlon/dabs/static_bristles.h"
 #include "bristlon/engine/engine.h"
 #include "bristlon/engine/pen_stroke.h"
+#include "bristlon/host/brush_kinds.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/methods.h"
 #include "tavolin/brushes/brush_dab.h"
@@ -39,11 +41,20 @@ bool is_direction_amount(const BrushControl& control)
 
 // --- Reading and changing the fields
 
+bool is_spacing_by_size(float V::*field, const V& variant)
+{
+    return field == &V::feature_size && hairs_follow_size(variant);
+}
+
 struct ReadField {
     const V& variant;
     bool wide;
 
-    Fixed operator()(float V::*field) const { return to_fixed(variant.*field); }
+    Fixed operator()(float V::*field) const
+    {
+        return to_fixed(is_spacing_by_size(field, variant) ? bristlon::feature_size_by_radius(variant)
+                                                           : variant.*field);
+    }
     Fixed operator()(int16_t V::*field) const { return variant.*field * (wide ? 65536 : 1); }
     Fixed operator()(const ScaledField& scaled) const { return to_fixed(variant.*scaled.field * scaled.scale); }
     Fixed operator()(const BehaviorBit& bit) const { return (variant.behavior_flags & bit.mask) != 0; }
@@ -73,7 +84,12 @@ struct ChangeField {
     Fixed value;
     bool wide;
 
-    void operator()(float V::*field) const { variant.*field = float(value / 65536.0); }
+    void operator()(float V::*field) const
+    {
+        variant.*field = float(value / 65536.0);
+        if (is_spacing_by_size(field, variant)) // the same at any size from now on
+            variant.min_feature_map = variant.max_feature_map = variant.*field;
+    }
     void operator()(int16_t V::*field) const
     {
         variant.*field = int16_t(wide ? (int64_t(value) + 0x8000) >> 16 : value);
@@ -141,7 +157,12 @@ struct FieldDiffers {
     const V& other;
     bool wide;
 
-    bool operator()(float V::*field) const { return one.*field != other.*field; }
+    bool operator()(float V::*field) const
+    {
+        if (is_spacing_by_size(field, one))
+            return one.min_feature_map != other.min_feature_map || one.max_feature_map != other.max_feature_map;
+        return one.*field != other.*field;
+    }
     bool operator()(const ScaledField& scaled) const { return (*this)(scaled.field); }
     bool operator()(const TaperField&) const
     {

@@ -4,6 +4,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/brushes/applied_brush.h"
+#include "tavolin/brushes/brush_controls.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/brush_sources.h"
 #include "tavolin/brushes/dab_preview.h"
@@ -16,7 +17,7 @@
 namespace
 {
 
-enum Control : uint16_t { kGrain = 1, kOpacity = 2, kSizeCentre = 25, kSizeRange = 26, kRadius = 105 };
+enum Control : uint16_t { kGrain = 1, kOpacity = 2, kSizeCentre = 25, kSizeRange = 26, kFeature = 103, kRadius = 105 };
 
 constexpr float least_radius = 0.5f;
 constexpr float usual_max_radius = 1000; // when the shipped defaults name none
@@ -58,6 +59,7 @@ void set_brush_radius(float radius)
 {
     brush_in_hand().radius = as_recorded(std::clamp(radius, least_radius, greatest_brush_radius()));
     show_brush_size(brush_in_hand().radius);
+    SetObjectsValue(objects::feature_size, brush_control_value(kFeature), false); // it may follow the size
     publish_tool_brush();
     refresh_dab_preview(true);
 }

@@ -147,6 +147,7 @@ constexpr VariantName behavior_flags[] = {
     {0x20000, "Rank1Invert"},
     {0x40000, "Rank2Invert"},
     {0x80000, "Rank3Invert"},
+    {0x100000, "VolumeInvert"},
     {0x400000, "DeformableBrush"},
 };
 

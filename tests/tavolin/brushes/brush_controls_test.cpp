@@ -1,5 +1,6 @@
 #include "tavolin/brushes/brush_controls.h"
 
+#include "bristlon/dynamic/bristles/bristle_set.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/control_table.h"
 #include "tavolin/brushes/variant_fields.h"
@@ -57,8 +58,7 @@ TEST_F(BrushControls, AreAllRecordedAndPlayedBack)
         EXPECT_NEAR(reached, wanted, script_control(id).wide ? 0xC000 : 0) << id; // some fields are whole numbers
         const bool changed = reached != brush_control_value(before, id);
         EXPECT_EQ(current_variant().Differs(before), changed) << id;
-        constexpr uint16_t volume_invert = 136; // has no name in files
-        EXPECT_EQ(Definition(current_variant()) != Definition(before), changed && id != volume_invert) << id;
+        EXPECT_EQ(Definition(current_variant()) != Definition(before), changed) << id;
         session->live = true;
         commit_brush_control(id);
         session->live = false;
@@ -67,6 +67,33 @@ TEST_F(BrushControls, AreAllRecordedAndPlayedBack)
         EXPECT_EQ(brush_control_value(id), reached) << id;
         Use(before);
     }
+}
+
+// The hairs of these brushes stand farther apart in larger ones, until the painter says how far.
+TEST_F(BrushControls, SetTheFeatureOfHairsThatFollowTheSize)
+{
+    constexpr uint16_t feature = 103;
+    BrushVariant brush = PlainBrush();
+    brush.dab_type = DabType::CamelHair;
+    brush.use_feature_map = true;
+    brush.min_feature_rad = 10;
+    brush.max_feature_rad = 20;
+    brush.min_feature_map = 2;
+    brush.max_feature_map = 4;
+    brush.radius = 15;
+    brush.feature_size = 9; // set in vain
+    BrushVariant reference = brush;
+    reference.feature_size = 1;
+    EXPECT_TRUE(changed_brush_controls(brush, reference).empty());
+    Use(brush);
+    EXPECT_EQ(brush_control_value(feature), 3 << 16);
+    set_brush_control(feature, 8 << 16);
+    commit_brush_control(feature);
+    EXPECT_EQ(bristlon::bristle_spacing(), 8);
+    current_variant().radius = 20;
+    EXPECT_EQ(bristlon::bristle_spacing(), 8);
+    EXPECT_TRUE(current_variant().use_feature_map); // washes lie still by it
+    ASSERT_EQ(changed_brush_controls(current_variant(), reference).size(), 1u);
 }
 
 // A control that is added needs a number and a title of its own.
