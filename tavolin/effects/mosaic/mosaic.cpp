@@ -4,6 +4,7 @@
 #include "tavolin/undo/undo_changes.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 namespace
@@ -38,6 +39,11 @@ private:
     std::vector<Shapes> m_tiles;
 };
 
+uint32_t number_of(const OwnedTile& tile)
+{
+    return tile->number;
+}
+
 } // namespace
 
 int Mosaic::TileCount() const
@@ -62,14 +68,21 @@ void Mosaic::Add(OwnedTile tile)
 
 void Mosaic::PutBack(OwnedTile tile)
 {
-    const auto place =
-        std::ranges::upper_bound(m_tiles, tile->number, {}, [](const OwnedTile& other) { return other->number; });
-    m_tiles.insert(place, std::move(tile));
+    m_tiles.insert(std::ranges::upper_bound(m_tiles, tile->number, {}, number_of), std::move(tile));
 }
 
 void Mosaic::Remove(const OwnedTile& tile)
 {
-    std::erase(m_tiles, tile);
+    const auto place = std::ranges::lower_bound(m_tiles, tile->number, {}, number_of);
+    if (place != m_tiles.end() && *place == tile)
+        m_tiles.erase(place);
+}
+
+// The newest first: those that follow a tile move up.
+void Mosaic::Remove(std::span<const OwnedTile> tiles)
+{
+    for (const OwnedTile& tile : std::views::reverse(tiles))
+        Remove(tile);
 }
 
 void Mosaic::RemoveEdge()

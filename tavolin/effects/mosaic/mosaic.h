@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 struct canvas;
@@ -48,6 +49,7 @@ public:
     void Add(OwnedTile tile);     // above the others
     void PutBack(OwnedTile tile); // where it was
     void Remove(const OwnedTile& tile);
+    void Remove(std::span<const OwnedTile> tiles);
     void RemoveEdge();
 
     struct NumberedSettings {

@@ -264,6 +264,7 @@ private:
         case 'd':
             for (const OwnedTile& tile : mosaic_of(m_document).Tiles())
                 tile->selected = character == 'a' && !tile->is_edge;
+            m_has_selected = true;
             m_document.UpdateView();
             return true;
         case 'c':
@@ -304,8 +305,11 @@ private:
             mosaic_draw_tile_outline(m_document, (*tile).*polygon);
     }
 
+    // Also after each tile that is laid.
     void DrawOverPicture() const override
     {
+        if (!m_has_selected)
+            return;
         constexpr uint32_t red = 0xFF0000;
         PenNormal();
         rgb_fore_color(red);
@@ -416,6 +420,7 @@ private:
     // The first tile decides whether the others are selected or not.
     void SelectTiles(Point press)
     {
+        m_has_selected = true;
         std::optional<bool> selects;
         FollowTiles(press, [&](const OwnedTile& tile) {
             selects = selects.value_or(!tile->selected);
@@ -435,6 +440,7 @@ private:
         });
         if (!start)
             return;
+        m_has_selected = true;
         select_family(mosaic_of(m_document), start, family);
         m_document.UpdateView();
     }
@@ -445,6 +451,7 @@ private:
     int16_t m_edge = 0;
     int16_t m_tracing_paper = tracing_paper_on();
     int16_t m_shown_page = 0;
+    bool m_has_selected = false; // a tile, at any time
 };
 
 } // namespace

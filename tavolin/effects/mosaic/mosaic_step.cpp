@@ -8,6 +8,7 @@
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace
@@ -25,8 +26,10 @@ public:
     void Swap(bool, Rect&) override
     {
         Mosaic& mosaic = mosaic_of(m_document);
-        for (const OwnedTile& tile : m_tiles)
-            m_present ? mosaic.Remove(tile) : mosaic.PutBack(tile);
+        if (m_present)
+            mosaic.Remove(m_tiles);
+        else
+            std::ranges::for_each(m_tiles, [&](const OwnedTile& tile) { mosaic.PutBack(tile); });
         m_present = !m_present;
     }
 
@@ -80,6 +83,15 @@ void MosaicStep::Lay(OwnedTile tile)
     render_tile(m_document, *tile);
     m_tiles.push_back(tile);
     mosaic_of(m_document).Add(std::move(tile));
+    if (m_grid)
+        m_grid->Add(*m_tiles.back());
+}
+
+std::vector<const MosaicTile*> MosaicStep::TilesAround(const TNxRect& bounds)
+{
+    if (!m_grid)
+        m_grid.emplace(m_document);
+    return m_grid->Around(bounds);
 }
 
 void MosaicStep::Erase(const OwnedTile& tile)
@@ -134,8 +146,7 @@ void reset_mosaic(canvas& document)
     DocumentChange change(document);
     begin_mosaic_step(document, MosaicCommand::EraseTiles);
     std::vector<OwnedTile> tiles = mosaic.Tiles();
-    for (const OwnedTile& tile : tiles)
-        mosaic.Remove(tile);
+    mosaic.Remove(tiles);
     undo_entry_add_change(std::make_unique<TilesChange>(document, std::move(tiles), false));
     paint_grout(document);
     change.Finish();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/effects/mosaic/mosaic.h"
+#include "tavolin/effects/mosaic/tile_grid.h"
 #include "tavolin/undo/document_change.h"
 
 #include <optional>
@@ -39,6 +40,9 @@ public:
 
     canvas& Document() const { return m_document; }
 
+    // Those that a new one has to leave free, the oldest first. Only for steps that lay tiles.
+    std::vector<const MosaicTile*> TilesAround(const TNxRect& bounds);
+
 private:
     void Begin(MosaicCommand command);
 
@@ -47,6 +51,7 @@ private:
     std::optional<DocumentChange> m_change; // from the first tile on
     std::vector<OwnedTile> m_tiles;
     std::vector<uint32_t> m_old_colours; // of those tiles
+    std::optional<TileGrid> m_grid;      // from the first question on
 };
 
 // --- Commands on the whole mosaic. Each records itself.

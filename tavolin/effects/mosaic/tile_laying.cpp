@@ -72,7 +72,7 @@ void lay_cut_tile(MosaicStep& step, TilePolygon shape, uint32_t colour)
 {
     constexpr double least_area = 2;
     Mosaic& mosaic = mosaic_of(step.Document());
-    for (const OwnedTile& other : mosaic.Tiles()) {
+    for (const MosaicTile* const other : step.TilesAround(shape.Bounds())) {
         if (!bounds_meet(other->outline.Bounds(), shape.Bounds()))
             continue;
         shape = cut_by(shape, other->outline);

@@ -231,3 +231,20 @@ TEST_F(MosaicTest, SelectsNeighboursOfAColourFamily)
     EXPECT_EQ(selected, "....xx....");
     EXPECT_FALSE(family.Has(0x0000FF));
 }
+
+TEST_F(MosaicTest, FindsTheTilesAroundAPlaceAmongMany)
+{
+    for (int v = -20; v < document->height + 20; v += 20)
+        LayRow(-40, document->width + 40, v);
+    TileGrid grid(*document);
+    for (const TNxRect& place : {TNxRect{-30 * one, -30 * one, 5 * one, 5 * one},
+                                 {60 * one, 60 * one, 70 * one, 70 * one},
+                                 {0, 0, document->width * one, document->height * one}}) {
+        std::vector<const MosaicTile*> expected;
+        for (const OwnedTile& tile : mosaic.Tiles())
+            if (bounds_meet(tile->outline.Bounds(), place))
+                expected.push_back(tile.get());
+        EXPECT_FALSE(expected.empty());
+        EXPECT_EQ(grid.Around(place), expected);
+    }
+}
