@@ -12,8 +12,8 @@ namespace
 constexpr int arm = 8; // window pixels
 
 struct Marker {
-    Point point = {}; // pixels of the clone source
-    bool shown = false;
+    const canvas* source = nullptr; // that it is shown on, whichever it is by now
+    Point point = {};
 };
 
 Marker& marker()
@@ -43,31 +43,30 @@ void draw_crosshair(const canvas& source)
 
 } // namespace
 
-void draw_clone_source_marker()
+void draw_clone_source_marker(const canvas& document)
 {
-    const canvas* source = visible_source();
-    if (marker().shown && source)
-        draw_crosshair(*source);
+    if (marker().source == &document)
+        draw_crosshair(document);
 }
 
 void show_clone_source_marker(int16_t h, int16_t v)
 {
-    if (!visible_source())
+    const canvas* const source = visible_source();
+    if (!source)
         return;
-    draw_clone_source_marker(); // erases the old one
-    marker() = {{v, h}, true};
-    draw_clone_source_marker();
+    hide_clone_source_marker();
+    marker() = {source, {v, h}};
+    draw_crosshair(*source);
 }
 
 void hide_clone_source_marker()
 {
-    if (!marker().shown || !visible_source())
-        return;
-    draw_clone_source_marker();
-    marker().shown = false;
+    if (const canvas* const source = visible_source())
+        draw_clone_source_marker(*source); // which erases it
+    clear_clone_marker_flag();
 }
 
 void clear_clone_marker_flag()
 {
-    marker().shown = false;
+    marker().source = nullptr;
 }

@@ -56,5 +56,5 @@ bool clone_colour_in_use();
 // --- The crosshair that shows in the source where the brush samples. Drawing it twice erases it.
 void show_clone_source_marker(int16_t h, int16_t v);
 void hide_clone_source_marker();
-void draw_clone_source_marker();
+void draw_clone_source_marker(const canvas& document); // if it is shown there
 void clear_clone_marker_flag();

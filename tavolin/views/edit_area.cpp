@@ -9,7 +9,6 @@
 #include "tavolin/document/compositing/tile_means.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/engine/clone_points.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/brush_ghost.h"
@@ -321,8 +320,7 @@ void DbryEditArea::DrawMarks()
         const ClipScope missing(m_shown);
         draw_guides(*this);
         draw_document_marks(*this);
-        if (clone_points().clone_source == &m_document)
-            draw_clone_source_marker();
+        draw_clone_source_marker(m_document);
         draw_dragged_zero(*this);
         draw_rulers(*this, m_shown);
     }

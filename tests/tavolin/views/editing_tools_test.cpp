@@ -192,6 +192,16 @@ TEST_F(EditingTools, StampWhatStandsElsewhere)
     EXPECT_EQ(Pixel(410, 180), 0xFFFFFFu);
 }
 
+TEST_F(EditingTools, TheStampLeavesNoMarksOfWhereItTookItsPaint)
+{
+    new_tool(ToolKind::RubberStamp);
+    set_clone_source_at_click({document, {100, 80}});
+    Drag({100, 100}, {100, 300}, 40);
+    for (int16_t v = 80; v < 120; ++v)
+        for (int16_t h = 60; h < 320; ++h)
+            ASSERT_EQ(Shown(h, v) & 0xFFFFFF, 0xFFFFFFu) << h << ' ' << v;
+}
+
 // It clones from the picture it stands on, whatever others clone from: played elsewhere, a name would change that.
 TEST_F(EditingTools, TheStampNamesNoCloneSource)
 {
