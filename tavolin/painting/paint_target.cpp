@@ -11,6 +11,7 @@
 #include "tavolin/brushes/variant_swap.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_mask.h"
@@ -161,7 +162,7 @@ void check_paint_target()
     if (current_tool_kind() == ToolKind::Brush && target && target->type == CruiserType::Image &&
         !painted_channel(*document) && !target->auto_method && !engine_state().preserve_transparency) {
         const PaintBuildup buildup = classify_method(current_variant());
-        warn = (buildup == PaintBuildup::Covers && target->composite_method != 0) ||
+        warn = (buildup == PaintBuildup::Covers && !is_normal_method(target->composite_method)) ||
                (buildup == PaintBuildup::BuildsUp && target->composite_method != 1);
     }
     if (std::exchange(warning_shown, warn) != warn)

@@ -71,13 +71,15 @@ void warn_of_stroke_outside_selection()
 {
     const StrokeState& stroke = stroke_state();
     const canvas* const document = stroke.stroke_document; // its selection holds for layers, too
+    const bool has_selection = document->selection_from_paths || document->selection_is_mask;
     const bool paints_inside = document->path_mode && document->path_mode_alt;
-    if (is_script_playing() || stroke.stroke_rect.empty || !document->selection_from_paths || !paints_inside ||
-        document->selection_is_mask || paints_masks(current_variant().pen_type))
+    if (is_script_playing() || stroke.stroke_rect.empty || !has_selection || !paints_inside ||
+        paints_masks(current_variant().pen_type))
         return;
     const Rect painted = moved_rect(stroke.stroke_rect.rect, paint_target_origin_h(stroke.paint_picture),
                                     paint_target_origin_v(stroke.paint_picture));
-    if (!any_selection_path_marked(document) || is_beside(painted, document->mask_bounds))
+    const bool is_empty = !document->selection_is_mask && !any_selection_path_marked(document);
+    if (is_empty || is_beside(painted, document->mask_bounds))
         caution_alert(kOutsideSelection);
 }
 

@@ -359,3 +359,15 @@ TEST_F(PaintedStroke, HasTheStepsWhenPlayedThatItHadWhenRecorded)
             undo_last(false);
     }
 }
+
+// Files of other programs have another number for it.
+TEST_F(PaintedStroke, OnANormalLayerNeedsNoOtherMethod)
+{
+    layer* const painted = AddLayer();
+    painted->auto_method = false;
+    for (const auto& [method, warns] : {std::pair{0, false}, {8, false}, {1, true}}) {
+        painted->composite_method = int16_t(method);
+        check_paint_target();
+        EXPECT_EQ(composite_warning(), warns) << method;
+    }
+}

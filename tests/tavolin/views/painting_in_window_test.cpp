@@ -1,12 +1,16 @@
 #include "platform/screen/answers.h"
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/resources.h"
 #include "platform/windows/menu_bar.h"
 #include "platform/windows/messages.h"
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/engine/engine_state.h"
+#include "tavolin/selection/feathering.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/brush_feedback.h"
@@ -16,6 +20,9 @@
 #include "tavolin/views/document_input.h"
 #include "tavolin/views/tools/stroke_path.h"
 #include "tests/tavolin/views/document_window_fixture.h"
+
+#include <filesystem>
+#include <unistd.h>
 
 using PaintingInWindow = DocumentOnScreen;
 
@@ -68,6 +75,29 @@ TEST_F(PaintingInWindow, KeysWaitUntilTheHandIsDone)
     EXPECT_EQ(Pixel(480, 150), 0u);
     MainDispatcher::Instance().DispatchEvent(EventRecord(), nullptr);
     EXPECT_FALSE(document->path_mode);
+}
+
+TEST_F(PaintingInWindow, ExplainsAStrokeBesideTheSelectionWhateverMadeThat)
+{
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / ("alert_" + std::to_string(getpid()));
+    CreateResFileW(file.wstring());
+    const int16_t resources = OpenResFileW(file.wstring(), kChangeResources);
+    const uint8_t no_name[1] = {0};
+    AddResource(NewHandle(16), 'ALRT', 29, no_name);
+    set_alerts_silenced(false);
+    for (const bool is_soft : {false, true}) {
+        make_rectangle_selection(document, {20, 20, 80, 80}, SelectionMode::Replace);
+        if (is_soft)
+            feather_selection(document, 4 << 16);
+        queue_answer(Question::Alert, {1, {}});
+        Drag({50, 50}, {60, 60});
+        EXPECT_TRUE(has_queued_answer(Question::Alert)) << "within it";
+        Drag({200, 300}, {200, 400});
+        EXPECT_FALSE(has_queued_answer(Question::Alert)) << is_soft;
+    }
+    set_alerts_silenced(true);
+    CloseResFile(resources);
+    std::filesystem::remove(file);
 }
 
 // Alt and a letter: the menu takes the release.
