@@ -258,6 +258,11 @@ std::string default_brush_name(const wchar_t* key)
     return wide_to_utf8(StringTable::Instance().Lookup(L"BrushDefaults", key));
 }
 
+std::string shipped_library()
+{
+    return wide_to_utf8(ContentsManager::GetContentName(ContentName::DefaultBrushLibrary));
+}
+
 bool select_default_brush(const std::vector<std::string>& categories)
 {
     const std::string category = default_brush_name(L"BrushCategory");
@@ -303,8 +308,8 @@ void write_last_category(const std::string& name)
 
 const DataBinding::ClickResponder variant_click("brush-selector-click", [](const std::wstring& variant) {
     if (!variant.empty())
-        select_brush_variant(w_to_utf8(StringTable::Instance().Lookup(L"BrushDefaults", L"BrushCategory")),
-                             w_to_utf8(variant));
+        select_library_category_variant(brush_of_program(default_brush_name(L"BrushCategory"), w_to_utf8(variant)),
+                                        false);
 });
 
 } // namespace
@@ -419,6 +424,14 @@ bool select_library_category_variant(const BrushName& brush, bool report)
     return refuse(report, kVariantMissing, wanted);
 }
 
+BrushName brush_of_program(const std::string& category, const std::string& variant)
+{
+    const std::string in_use = current_brush().library;
+    const std::vector<std::string> variants = list_brush_variants(in_use, category);
+    const bool has_it = variant.empty() ? !variants.empty() : contains(variants, variant);
+    return {has_it ? in_use : shipped_library(), category, variant};
+}
+
 void choose_current_brush_library()
 {
     selection().library.ChooseNamed(selection().library.Name());
@@ -438,13 +451,12 @@ bool select_start_brush()
     selection().category.clear(); // of another workspace
     selection().variant.clear();
     selection().library.UseChosenName();
-    const std::string default_library = wide_to_utf8(ContentsManager::GetContentName(ContentName::DefaultBrushLibrary));
     const std::string last_library = current_brush().library;
     if (!open_brush_library(last_library, false)) {
-        if (last_library != default_library)
+        if (last_library != shipped_library())
             missing_libraries().push_back(to_wide(library_folder(last_library, BrushRoot::User)));
         selection().library.UseUsual(); // the other one may be back at the next start
-        if (!open_brush_library(default_library, true))
+        if (!open_brush_library(shipped_library(), true))
             return false;
     }
     const std::vector<std::string> categories = list_brush_categories(current_brush().library);
@@ -522,10 +534,12 @@ void tell_brush_listeners()
     }
 }
 
-void save_last_brush()
+void save_last_brush(const BrushName& brush)
 {
     save_current_variant();
     if (main_resource_file() == -1 || current_brush().variant.empty())
         return;
-    write_last_category(current_brush().category);
+    write_last_category(brush.category);
+    if (brush.library != current_brush().library)
+        selection().library.KeepNamed(utf8_to_wide(brush.library));
 }

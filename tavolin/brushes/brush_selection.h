@@ -32,6 +32,10 @@ bool open_brush_library(const std::string& library, bool report);
 // of the category becomes current.
 bool select_brush_variant(const std::string& category, const std::string& variant = {});
 bool select_library_category_variant(const BrushName& brush, bool report);
+
+// One that the program itself asks for. Its library is the current one, or the shipped one if that lacks the brush.
+BrushName brush_of_program(const std::string& category, const std::string& variant = {});
+
 void choose_current_brush_library(); // in place of the painter's choice, which may be missing
 
 // Gives the current brush other values, as if the painter had set them: scripts tell it.
@@ -46,5 +50,5 @@ void forget_variant_changes(const BrushName& brush); // without loading it again
 
 void tell_brush_listeners();
 
-// Step of the program's end: what select_start_brush comes back to.
-void save_last_brush();
+// Step of the program's end: what select_start_brush comes back to, which need not be the current brush.
+void save_last_brush(const BrushName& brush);

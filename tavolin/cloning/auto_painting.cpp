@@ -115,8 +115,9 @@ public:
     {
         if (category.empty() || variant.empty())
             return;
-        const ChoiceInCategory kept(m_brush.library, category);
-        if (select_brush_variant(category, variant))
+        const BrushName wanted = brush_of_program(category, variant);
+        const ChoiceInCategory kept(wanted.library, category);
+        if (select_library_category_variant(wanted, false))
             KeepClonePoints();
         else
             Restore();

@@ -72,7 +72,7 @@ std::unique_ptr<PaletteItem> make_switch(const wchar_t* title, bool AutoPainting
 
 void choose_smart_stroke_brush()
 {
-    select_brush_variant("Smart Stroke Brushes");
+    select_library_category_variant(brush_of_program("Smart Stroke Brushes"), false);
 }
 
 std::wstring shown_name(const PaintingStyle& style)

@@ -49,7 +49,7 @@ DataSourceCurrentSketchPadBrush::DataSourceCurrentSketchPadBrush()
 void DataSourceCurrentSketchPadBrush::OnDataChanged(DataBinding::IDataSource*)
 {
     if (is_medium(GetValue()) && Medium(GetValue()) != medium_in_use())
-        select_brush_variant(category, brushes[GetValue()]);
+        select_library_category_variant(brush_of_program(category, brushes[GetValue()]), false);
 }
 
 DataSourceCurrentSketchPadBrush& get_current_sketch_pad_brush_source()

@@ -24,6 +24,7 @@
 #include "tavolin/materials/weave_library.h"
 #include "tavolin/scripts/painters_scripts.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/views/tools/own_brush_tools.h"
 
 bool check_workspace_reset()
 {
@@ -70,7 +71,7 @@ bool workspace_palettes()
 
 void close_workspace_contents()
 {
-    save_last_brush();
+    save_last_brush(Tools::painters_brush());
     save_wet_fringe();
     save_grain_states();
     forget_grain_states();

@@ -41,6 +41,7 @@
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/views/closing_question.h"
 #include "tavolin/views/document_input.h"
+#include "tavolin/views/tools/own_brush_tools.h"
 
 #include <algorithm>
 #include <vector>
@@ -127,7 +128,7 @@ static void save_state_of_work()
 {
     renewed_res_file(main_resource_file()); // what other programs have kept there stays
     keep_arrangement();
-    save_last_brush();
+    save_last_brush(Tools::painters_brush());
     save_wet_fringe();
     save_usual_painting_settings();
     write_brush_tracker_lists();

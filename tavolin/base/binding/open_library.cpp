@@ -42,6 +42,12 @@ void OpenLibrary::ChooseNamed(const std::wstring& name)
     Choose(GetContentsManager().GetFolderPath(FolderKind::User) + name, [](const std::wstring&) { return true; });
 }
 
+void OpenLibrary::KeepNamed(const std::wstring& name) const
+{
+    const std::wstring path = GetContentsManager().GetFolderPath(FolderKind::User) + name;
+    Remember(path == UsualPath() ? std::wstring() : path);
+}
+
 void OpenLibrary::UseChosenName()
 {
     UseChosen([](const std::wstring&) { return true; });

@@ -53,6 +53,7 @@ public:
     // Of papers and brushes only the name counts: those are copied into the place of the usual library, and these lie
     // in folders that are found by it. Their path leads to the painter's folder, and to no file.
     void ChooseNamed(const std::wstring& name);
+    void KeepNamed(const std::wstring& name) const; // for the next start, while another one is open
     void UseChosenName();
 
     void PainterAdds() const; // or changes an item

@@ -177,10 +177,10 @@ namespace
 
 // What the cloner put its own brushes in place of. It comes back with the brush tool, not before: between them the
 // painter may push the page or pick a colour.
-std::optional<std::string>& category_before_cloners()
+std::optional<BrushName>& brush_before_cloners()
 {
-    static std::optional<std::string> category;
-    return category;
+    static std::optional<BrushName> brush;
+    return brush;
 }
 
 std::string cloners_category()
@@ -191,25 +191,39 @@ std::string cloners_category()
     return w_to_utf8(name);
 }
 
+bool holds_cloner_brush()
+{
+    return brush_before_cloners() && current_brush().category == cloners_category();
+}
+
 } // namespace
 
 void CClonerTool::Activate(ToolKind previous)
 {
     CBrushTool::Activate(previous);
     clone_from_photograph();
-    if (category_before_cloners())
+    if (brush_before_cloners())
         return;
-    const std::string before = current_brush().category, cloners = cloners_category();
-    if (before == cloners || select_brush_variant(cloners))
-        category_before_cloners() = before;
+    const BrushName before = current_brush();
+    const std::string cloners = cloners_category();
+    if (before.category == cloners || select_library_category_variant(brush_of_program(cloners), false))
+        brush_before_cloners() = before;
+}
+
+BrushName painters_brush()
+{
+    return holds_cloner_brush() ? *brush_before_cloners() : current_brush();
 }
 
 // A category that was chosen meanwhile stays.
 void give_back_brush_category()
 {
-    const std::optional<std::string> before = std::exchange(category_before_cloners(), {});
-    if (before && *before != cloners_category() && current_brush().category == cloners_category())
-        select_brush_variant(*before);
+    const bool comes_back = holds_cloner_brush();
+    const std::optional<BrushName> before = std::exchange(brush_before_cloners(), {});
+    if (comes_back && before->category != cloners_category())
+        select_library_category_variant({before->library, before->category, {}}, false);
+    else if (before && before->library != current_brush().library)
+        choose_current_brush_library(); // which the next start has to find, too
 }
 
 } // namespace Tools
@@ -217,6 +231,5 @@ void give_back_brush_category()
 void take_up_brush()
 {
     using namespace Tools;
-    const bool cloner_brush = category_before_cloners() && current_brush().category == cloners_category();
-    new_tool(cloner_brush ? ToolKind::Cloner : ToolKind::Brush);
+    new_tool(holds_cloner_brush() ? ToolKind::Cloner : ToolKind::Brush);
 }

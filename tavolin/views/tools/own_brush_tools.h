@@ -2,6 +2,7 @@
 
 #include "bristlon/host/brush_variant.h"
 #include "tavolin/base/binding/data_source.h"
+#include "tavolin/brushes/brush_folders.h"
 #include "tavolin/brushes/tool_brushes.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/views/tools/brush_tool.h"
@@ -107,5 +108,8 @@ public:
 };
 
 void give_back_brush_category(); // that the cloner replaced
+
+// The current one, or the one that it is to give back.
+BrushName painters_brush();
 
 } // namespace Tools

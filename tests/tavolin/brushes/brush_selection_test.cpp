@@ -34,6 +34,7 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/document_input.h"
+#include "tavolin/views/tools/own_brush_tools.h"
 #include "tests/tavolin/framework/layout_windows.h"
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/painting/painter.h"
@@ -110,7 +111,7 @@ TEST_F(BrushLibrary, BringsBackWhatThePainterChanged)
     ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
     EXPECT_FLOAT_EQ(current_variant().opacity, 0.25f);
     current_variant().opacity = 0.75f;
-    save_last_brush();
+    save_last_brush(current_brush());
 
     ASSERT_TRUE(select_brush_variant("Pencils", "Hard"));
     EXPECT_FLOAT_EQ(current_variant().opacity, 1);
@@ -294,7 +295,7 @@ TEST_F(BrushLibrary, IsThereAfterARestart)
     current_variant().opacity = 0.5f;
     ASSERT_TRUE(save_variant_as("My Own", false));
     current_variant().bleed = 0.75f; // a change that nobody saved
-    save_last_brush();
+    save_last_brush(current_brush());
     GetContentsManager().Record(ContentName::MainResourceFile).Close();
     GetContentsManager().Record(ContentName::SupportResourceFile).Close();
     Use(PlainBrush());
@@ -590,6 +591,33 @@ TEST_F(BrushLibrary, ShowsTheMediumThatIsInUse)
     ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
     ASSERT_TRUE(select_brush_variant("Sketch_Pad", "Oil"));
     EXPECT_EQ(medium.GetValue(), int16_t(Medium::Oil));
+}
+
+// Libraries of others have no media, and no brushes that clone.
+TEST_F(BrushLibrary, LendsItsBrushesWhileAnotherOneIsOpen)
+{
+    const std::string shipped = "Daubery Brushes";
+    fs::copy(library_folder(shipped, BrushRoot::Program), library_folder("Own", BrushRoot::Program),
+             fs::copy_options::recursive);
+    AddBrush("Sketch_Pad", "Oil", 0.5f);
+    AddBrush("Cloners", "Soft Cloner", 1);
+    const BrushName own = {"Own", "Pencils", "Soft"};
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_library_category_variant(own, false));
+    get_current_sketch_pad_brush_source().SetValue(int16_t(Medium::Oil));
+    EXPECT_EQ(current_brush(), (BrushName{shipped, "Sketch_Pad", "Oil"}));
+
+    ASSERT_TRUE(select_library_category_variant(own, false));
+    new_tool(ToolKind::Cloner);
+    EXPECT_EQ(current_brush(), (BrushName{shipped, "Cloners", "Soft Cloner"}));
+    save_last_brush(Tools::painters_brush()); // the program may end now
+    ASSERT_TRUE(select_start_brush());
+    EXPECT_EQ(current_brush(), own);
+
+    ASSERT_TRUE(select_library_category_variant({shipped, "Cloners", "Soft Cloner"}, false));
+    new_tool(ToolKind::Brush);
+    EXPECT_EQ(current_brush(), own);
+    EXPECT_TRUE(select_library_category_variant({shipped, "Pencils", "Soft"}, false));
 }
 
 TEST_F(BrushLibrary, EndsAStrokeWithTheBrushThatBeganIt)
