@@ -30,6 +30,7 @@
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tests/tavolin/painting/painter.h"
 #include "tests/tavolin/painting/washes.h"
 #include "tests/tavolin/scripts/script_texts.h"
@@ -137,6 +138,34 @@ TEST_F(ScriptedPainter, PlaysStrokesToTheSamePixels)
         Stroke({At(300, 20, 0.3), At(300.7, 280.2, 0.9)});
         ExpectSamePixelsWhenPlayed(*document, blank);
     }
+}
+
+// Nobody has to change the size of an eraser for it to be recorded.
+TEST_F(ScriptedPainter, PlaysToolsWithBrushesOfTheirOwnInTheirNewSize)
+{
+    fill_picture_rect(document, document->Whole(), 0, true, false);
+    const auto erased = [this](int h) {
+        int rows = 0;
+        for (int v = 0; v < document->height; ++v)
+            rows += Pixel(h, v) != 0;
+        return rows;
+    };
+    record_script_version();
+    record_start_time();
+    record_reference_rectangle({0, 0, 100, 200});
+    new_tool(ToolKind::Eraser);
+    {
+        const ToolVariantInUse eraser;
+        Stroke({At(40, 50), At(120, 50)});
+    }
+    const int rows = erased(80);
+    ASSERT_GT(rows, 5);
+    new_tool(ToolKind::Brush);
+    std::unique_ptr<ScriptSession> script = TakeScript();
+    UndoAll();
+    make_rectangle_selection(document, {0, 0, 200, 400}, SelectionMode::Replace);
+    play_script_now(std::move(script), PlaybackMode::Script);
+    EXPECT_NEAR(erased(160), 2 * rows, 3);
 }
 
 TEST_F(ScriptedPainter, PlaysStrokesOnALayerThatWasMoved)
