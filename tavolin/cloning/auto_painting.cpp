@@ -213,6 +213,12 @@ bool paint_sweep(PaintingRun& run, const LuminanceMap& map, const SmartStrokeSha
     return true;
 }
 
+// Styles tell sizes for pictures of up to 1000 pixels. In larger ones such strokes would hardly be seen.
+float told_radius(const SmartStrokePass& pass, const LuminanceMap& map)
+{
+    return float(real(pass.brush_size) * std::max(1.0, std::max(map.Width(), map.Height()) / 1000.0));
+}
+
 // One pass that goes on until it is stopped, for a painter who wants the brush as it is.
 SmartStrokePass endless_pass(const AutoPaintingSettings& settings)
 {
@@ -238,7 +244,7 @@ void paint_smart_strokes(const canvas& document, const AutoPaintingSettings& set
         brush.Take(pass.brush_category, pass.brush_variant);
         choose_colours(pass);
         set_switch(soft_tip, false);
-        set_radius(pass.brush_size > 0    ? float(real(pass.brush_size))
+        set_radius(pass.brush_size > 0    ? told_radius(pass, *map)
                    : pass.brush_size == 0 ? automatic.Next()
                                           : brush.Radius());
         if (!check_stroke_preconditions(StrokeCaller::Pen))
