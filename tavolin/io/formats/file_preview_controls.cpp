@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/io/formats/indexed_document.h"
+#include "tavolin/io/formats/shown_rows.h"
 
 #include <algorithm>
 #include <sstream>
@@ -16,7 +17,7 @@ CGIFPreviewCtrl::CGIFPreviewCtrl(DialogPtr dialog, int16_t item, canvas& documen
     m_source.resize(m_width * size_t(document.height));
     reset_impasto_row_cache();
     for (int v = 0; v < document.height; v++)
-        composite_row(&document, v, 0, document.width, &m_source[size_t(v) * m_width]);
+        read_shown_row(document, v, std::span(m_source).subspan(size_t(v) * m_width, m_width));
     if (document.frame_of)
         select_all_if_none(m_source);
     m_seen.Add(m_source);

@@ -105,6 +105,7 @@ bool PngReader::ReadHeader()
         png_unknown_chunkp frames = nullptr;
         m_holds_more = png_get_bit_depth(m_png, m_info) == 16 || png_get_unknown_chunks(m_png, m_info, &frames) > 0;
         ChooseSamples();
+        m_holds_more |= png_get_valid(m_png, m_info, PNG_INFO_tRNS) && !m_transparency; // single clear colours
         png_read_update_info(m_png, m_info);
     });
 }
@@ -229,15 +230,16 @@ PngWriter::~PngWriter()
     png_destroy_write_struct(&m_png, &m_info);
 }
 
-bool PngWriter::Begin(int width, int height, float resolution, std::span<const uint8_t> profile,
+bool PngWriter::Begin(int width, int height, float resolution, bool with_transparency, std::span<const uint8_t> profile,
                       const std::string& profile_name)
 {
     m_png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, leave, ignore);
     m_info = m_png ? png_create_info_struct(m_png) : nullptr;
     return m_info && run_guarded(png_jmpbuf(m_png), [&] {
                png_set_write_fn(m_png, &m_stream, write_bytes, flush);
-               png_set_IHDR(m_png, m_info, png_uint_32(width), png_uint_32(height), 8, PNG_COLOR_TYPE_RGB_ALPHA,
-                            PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+               png_set_IHDR(m_png, m_info, png_uint_32(width), png_uint_32(height), 8,
+                            with_transparency ? PNG_COLOR_TYPE_RGB_ALPHA : PNG_COLOR_TYPE_RGB, PNG_INTERLACE_NONE,
+                            PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
                const auto per_metre = png_uint_32(std::lround(double(resolution) / metres_per_inch));
                png_set_pHYs(m_png, m_info, per_metre, per_metre, PNG_RESOLUTION_METER);
                if (!profile.empty())
@@ -245,7 +247,10 @@ bool PngWriter::Begin(int width, int height, float resolution, std::span<const u
                                 png_uint_32(profile.size()));
                png_write_info(m_png, m_info);
                png_set_bgr(m_png);
-               png_set_invert_alpha(m_png);
+               if (with_transparency)
+                   png_set_invert_alpha(m_png);
+               else
+                   png_set_filler(m_png, 0, PNG_FILLER_AFTER); // the top bytes are left out
            });
 }
 

@@ -25,7 +25,7 @@ public:
     int width() const { return m_width; }
     int height() const { return m_height; }
     bool has_transparency() const { return m_transparency; } // more than that of single colours of a palette
-    bool holds_more() const { return m_holds_more; }         // than is read: finer colours, or further frames
+    bool holds_more() const { return m_holds_more; }         // than is read: finer colours, clear ones, or frames
     float resolution() const;                                // pixels per inch; 0: the file has none
     std::vector<uint8_t> profile() const;
 
@@ -67,7 +67,7 @@ public:
     PngWriter(const PngWriter&) = delete;
 
     // `profile_name`: 1 to 79 characters of Latin-1.
-    bool Begin(int width, int height, float resolution, std::span<const uint8_t> profile,
+    bool Begin(int width, int height, float resolution, bool with_transparency, std::span<const uint8_t> profile,
                const std::string& profile_name);
     bool WriteRow(uint32_t* pixels); // changes them
     bool Finish();

@@ -20,7 +20,6 @@ constexpr int16_t progress_titles = 400;
 constexpr int16_t title_saving = 243;
 constexpr int16_t title_opening = 244;
 constexpr float default_resolution = 72;
-constexpr uint8_t opaque = 0;
 
 // False: the file is damaged. Rows that it lacks stay as they are.
 bool read_rows(PngReader& reader, picture& target)
@@ -85,15 +84,13 @@ SaveResult write_png_document(std::ostream& stream, canvas& document, const Docu
         TNxStringUTF8(StringTable::Instance().Lookup(L"Color Management", L"PNG Chunk Name")).GetUTF8();
     DocumentProgress progress(title_saving, document.height, progress_titles);
     PngWriter writer(stream);
-    bool written =
-        writer.Begin(document.width, document.height, document.resolution, profile_to_embed(document), profile_name);
+    bool written = writer.Begin(document.width, document.height, document.resolution, keep_transparency,
+                                profile_to_embed(document), profile_name);
     std::vector<uint32_t> row(size_t(document.width));
     reset_impasto_row_cache();
     for (int v = 0; v < document.height && written; v++) {
         composite_row(&document, v, 0, document.width, row.data(),
                       {.keep_transparency = keep_transparency, .opaque_base = !keep_transparency});
-        if (!keep_transparency)
-            set_transparency_bytes(row.data(), opaque, document.width);
         written = writer.WriteRow(row.data());
         progress.Advance();
     }

@@ -8,6 +8,9 @@ class DocumentProgress;
 struct canvas;
 struct mask_channel;
 
+// A row of what a document shows, with its selection in the top bytes, whether its own pixels are shown or not.
+void read_shown_row(canvas& document, int v, std::span<uint32_t> row);
+
 // What a document shows, row by row, for writers of pictures: one pass, up or down. Each row moves the progress on.
 class ShownRows
 {

@@ -29,6 +29,7 @@ enum Tag : uint32_t {
     tile_width = 322,
     extra_samples = 338,
     icc_profile = 34675,
+    layers_of_others = 37724,
 };
 
 constexpr uint32_t reduced_size = 1, is_mask = 4; // of the new subfile type
@@ -95,6 +96,10 @@ void TiffFile::Take(const Entry& entry, TiffDirectory& picture)
     }
     if (entry.tag == icc_profile) {
         picture.profile = Read(Number(entry.value, 4), entry.count);
+        return;
+    }
+    if (entry.tag == layers_of_others) {
+        picture.has_layers = true;
         return;
     }
     std::vector<uint32_t> values = Values(entry);

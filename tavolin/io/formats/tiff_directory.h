@@ -29,6 +29,7 @@ struct TiffDirectory {
     bool multiplied_by_alpha = false; // the colours are
     std::vector<uint32_t> colour_map; // all red values, then green and blue, of 16 bits
     std::vector<uint8_t> profile;
+    bool has_layers = false; // that other programs have put beside the picture
 };
 
 enum class TiffProblem { not_tiff, no_picture };

@@ -34,7 +34,7 @@ uint32_t tiff_colour_samples(const TiffDirectory& picture)
 bool tiff_has_alpha(const TiffDirectory& picture)
 {
     const uint32_t colours = tiff_colour_samples(picture);
-    return picture.colours == TiffColours::palette || (colours > 1 && picture.samples > colours);
+    return colours > 1 && picture.samples > colours;
 }
 
 int16_t tiff_obstacle(const TiffDirectory& picture)

@@ -118,15 +118,13 @@ RowsResult read_rows(TiffFile& file, const TiffDirectory& picture, const CMYKCon
     std::vector<uint8_t> samples(size_t(picture.width) * picture.samples);
     std::vector<uint32_t> pixels(picture.width);
     const uint32_t alpha_sample = tiff_colour_samples(picture);
-    const bool alpha_is_stored = has_alpha && picture.colours != TiffColours::palette;
-    const bool is_multiplied = alpha_is_stored && picture.multiplied_by_alpha && picture.colours == TiffColours::rgb;
-    const uint32_t top_byte = has_alpha ? ~mask & 0xFF000000 : mask; // the alpha of palettes
+    const bool is_multiplied = has_alpha && picture.multiplied_by_alpha && picture.colours == TiffColours::rgb;
     for (uint32_t v = 0; v < picture.height; v++) {
         if (!rows.Next(samples))
             return RowsResult::damaged;
         maker.Make(samples, pixels);
         for (size_t i = 0; i < pixels.size(); i++) {
-            const uint32_t alpha = alpha_is_stored ? samples[i * picture.samples + alpha_sample] : top_byte >> 24;
+            const uint32_t alpha = has_alpha ? samples[i * picture.samples + alpha_sample] : mask >> 24;
             pixels[i] = alpha << 24 | (is_multiplied ? with_full_colour(pixels[i], alpha) : pixels[i]);
         }
         upright.Add(pixels);
@@ -191,7 +189,8 @@ canvas* read_tiff_document(std::istream& stream, const TNxStringUTF8& path, cons
     if (!in_inks && !take_embedded_profile(*document, picture->profile, path, options))
         return give_up(0);
 
-    save_format_of(*document).file_holds_more |= picture->samples > colours + 1 || has_further_picture(file);
+    save_format_of(*document).file_holds_more |=
+        picture->samples > colours + tiff_has_alpha(*picture) || picture->has_layers || has_further_picture(file);
     const float resolution = picture->resolution * (picture->in_centimetres ? centimetres_per_inch : 1);
     document->resolution = resolution > 0 ? resolution : default_resolution;
     document->resolution_display_unit = picture->in_centimetres ? 2 : 1;

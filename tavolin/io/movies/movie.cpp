@@ -17,6 +17,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/io/formats/shown_rows.h"
 #include "tavolin/io/movies/movie_window.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/undo/undo_steps.h"
@@ -291,7 +292,7 @@ bool movie_write_frame(movie* target, int frame)
     std::vector<uint32_t> row(size_t(format.width));
     reset_impasto_row_cache();
     for (int v = 0; v < format.height; ++v) {
-        composite_row(document, v, 0, format.width, row.data());
+        read_shown_row(*document, v, row);
         target->frames->PutRow(v, row.data());
     }
     if (ITileManager::instance().GetFailures() != failures || has_lost_pixels(*document)) {

@@ -106,6 +106,10 @@ TEST_F(GifFiles, AreTransparentOutsideTheSelection)
     EXPECT_TRUE(point_in_selection(read.get(), {.v = 20, .h = 30}));
     EXPECT_TRUE(point_in_selection(read.get(), {.v = 59, .h = 89}));
     EXPECT_FALSE(point_in_selection(read.get(), {.v = 60, .h = 89}));
+
+    document->flags |= cruiser_flag::hidden;
+    add_layer({0, 0, 400, 600});
+    EXPECT_TRUE(point_in_selection(Open(read_gif_document, Save(write_gif_document)).get(), {.v = 20, .h = 30}));
 }
 
 TEST_F(GifFiles, TakeTheirPaletteFromTheColourSet)

@@ -5,12 +5,50 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/io/formats/embedded_profile.h"
+#include "tavolin/io/formats/file_bytes.h"
+#include "tavolin/io/formats/tiff_directory.h"
 #include "tavolin/io/formats/tiff_strips.h"
 #include "tests/tavolin/io/picture_files.h"
 
 #include <png.h>
 
+#include <array>
 #include <string_view>
+
+namespace
+{
+
+// Of two pixels, in other programs' ways.
+std::string small_tiff(TiffColours colours, int samples, bool has_layers)
+{
+    constexpr uint32_t pixels = 256, colour_map = 512;
+    std::vector<std::array<uint32_t, 4>> entries;
+    const auto add = [&](uint32_t tag, uint32_t value, uint32_t type = 3, uint32_t count = 1) {
+        entries.push_back({tag, type, count, value});
+    };
+    add(256, 2); // width
+    add(257, 1);
+    add(258, 8); // bits
+    add(262, uint32_t(colours));
+    add(273, pixels);
+    add(277, uint32_t(samples));
+    add(278, 1); // rows of a strip
+    add(320, colour_map, 3, 768);
+    if (has_layers)
+        add(37724, pixels, 7, 8);
+    std::string file = from_bytes({'I', 'I', 42, 0, 8, 0, 0, 0});
+    append_little_endian(file, uint32_t(entries.size()), 2);
+    for (const auto& [tag, type, count, value] : entries) {
+        append_little_endian(file, tag, 2);
+        append_little_endian(file, type, 2);
+        append_little_endian(file, count, 4);
+        append_little_endian(file, value, 4);
+    }
+    file.resize(colour_map + 2 * 768);
+    return file;
+}
+
+} // namespace
 
 TEST_F(PictureFiles, KeepColoursResolutionAndProfile)
 {
@@ -28,6 +66,7 @@ TEST_F(PictureFiles, KeepColoursResolutionAndProfile)
     for (const auto& format : cases) {
         const Owned<canvas> read = Open(format.read, Save(format.write));
         ASSERT_TRUE(read);
+        EXPECT_TRUE(list_is_empty(&read->members)) << "it is as opaque as it was";
         ExpectSameColours(*read, format.tolerance);
         EXPECT_NEAR(read->resolution, 300, 0.01);
         EXPECT_EQ(colours_of(*read).GetProfile().GetBytes(), profile);
@@ -106,11 +145,38 @@ TEST_F(PictureFiles, ReadEveryKindOfPng)
         ASSERT_TRUE(read);
         const bool has_layer = !list_is_empty(&read->members);
         EXPECT_EQ(has_layer, kind.transparent >= 0);
-        EXPECT_EQ(save_format_of(*read).file_holds_more, kind.bits == 16);
+        const bool has_clear_colours = kind.colours == PNG_COLOR_TYPE_PALETTE;
+        EXPECT_EQ(save_format_of(*read).file_holds_more, kind.bits == 16 || has_clear_colours);
         const picture& target = has_layer ? static_cast<picture&>(static_cast<layer&>(*read->members.next)) : *read;
         for (int v = 0; v < 9; v++)
             for (int h = 0; h < 4; h++)
                 EXPECT_EQ(ColourAt(target, h, v), kind.expected[size_t(h)]) << kind.bits << " bits: " << h << ", " << v;
+    }
+}
+
+TEST_F(PictureFiles, HaveAChannelInTiffOnlyWhereOneWas)
+{
+    struct Kind {
+        TiffColours colours;
+        int samples;
+        bool has_layers;
+        int channels;
+        bool holds_more;
+    };
+    const Kind kinds[] = {
+        {TiffColours::rgb, 3, false, 0, false},
+        {TiffColours::rgb, 4, false, 1, false},
+        {TiffColours::rgb, 4, true, 1, true},
+        {TiffColours::palette, 1, false, 0, false},
+        {TiffColours::black_is_zero, 1, false, 0, false},
+        {TiffColours::black_is_zero, 2, false, 0, true},
+    };
+    for (const Kind& kind : kinds) {
+        const Owned<canvas> read =
+            Open(read_tiff_document, small_tiff(kind.colours, kind.samples, kind.has_layers), {.report = false});
+        ASSERT_TRUE(read);
+        EXPECT_EQ(list_count(&read->mask_channels), kind.channels) << int(kind.colours) << ", " << kind.samples;
+        EXPECT_EQ(save_format_of(*read).file_holds_more, kind.holds_more) << int(kind.colours) << ", " << kind.samples;
     }
 }
 
