@@ -1,5 +1,6 @@
 #include "tavolin/selection/stored_selection.h"
 
+#include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
@@ -9,6 +10,7 @@
 #include "tavolin/shapes/mask_tracing.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace
 {
@@ -37,6 +39,21 @@ void collect_stored_paths(const picture& owner, frisket_list& paths)
         list_append(&paths, traced);
         frisket_list_set_flag(paths, frisket_flag::active, true);
     }
+}
+
+bool selection_has_no_outline(const canvas& document)
+{
+    constexpr uint32_t half = 0x80000000; // what is selected by more is less
+    if (!picture_has_selection(&document) || !document.selection_is_mask)
+        return false;
+    const Rect area = common_rect(document.mask_bounds, document.Whole());
+    std::vector<uint32_t> row(size_t(std::max(rect_width(area), 0)));
+    for (int v = area.top; v < area.bottom && !row.empty(); v++) {
+        document.pixels->pb_get(v, area.left, rect_width(area), row.data());
+        if (std::ranges::any_of(row, [](uint32_t pixel) { return pixel < half; }))
+            return false;
+    }
+    return true;
 }
 
 void take_stored_selection(canvas& document)

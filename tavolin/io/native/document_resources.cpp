@@ -14,6 +14,7 @@
 #include "tavolin/io/native/record_writer.h"
 #include "tavolin/io/native/resources.h"
 #include "tavolin/layers/wet/impasto.h"
+#include "tavolin/selection/stored_selection.h"
 
 #include <algorithm>
 #include <memory>
@@ -331,13 +332,19 @@ void read_profile(canvas& document, const Block& bytes)
 
 // A document whose own pixels are hidden is transparent.
 constexpr uint32_t stored_as_transparent = 0x0100'0000;
+constexpr uint32_t stored_with_hidden_relief = 0x0200'0000;
 constexpr uint32_t stored_without_profile = 0x0400'0000;
+constexpr uint32_t stored_with_default_link = 0x0800'0000;
+constexpr uint32_t stored_with_faint_selection = 0x1000'0000; // that no path tells of
 
 Block flags_block(canvas& document)
 {
     const CMDocument& colours = colours_of(document);
     const uint32_t flags = (document.IsHidden() ? stored_as_transparent : 0) |
-                           (colours.IsUntagged() || !colours.EmbedsProfile() ? stored_without_profile : 0);
+                           (document.impasto_map && !document.impasto_display ? stored_with_hidden_relief : 0) |
+                           (colours.IsUntagged() || !colours.EmbedsProfile() ? stored_without_profile : 0) |
+                           (document.flags & cruiser_flag::link_rectangle ? stored_with_default_link : 0) |
+                           (selection_has_no_outline(document) ? stored_with_faint_selection : 0);
     if (!flags)
         return {};
     BigEndianWriter out;
@@ -350,7 +357,13 @@ void read_flags(canvas& document, const Block& bytes)
     const auto flags = BigEndianReader(bytes).Get<uint32_t>();
     if (flags & stored_as_transparent)
         document.flags |= cruiser_flag::hidden;
+    if (flags & stored_with_hidden_relief)
+        document.impasto_display = false;
     colours_of(document).SetUntagged(flags & stored_without_profile);
+    if (flags & stored_with_default_link)
+        document.flags |= cruiser_flag::link_rectangle;
+    if (flags & stored_with_faint_selection && list_is_empty(&document.friskets))
+        take_stored_mask(document);
 }
 
 struct DocumentBlock {

@@ -3,6 +3,7 @@
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/record_writer.h"
 #include "tavolin/io/native/resources.h"
@@ -139,12 +140,23 @@ namespace
 constexpr size_t annotation_size = 40;
 constexpr size_t annotation_text = 8; // where its old form starts
 
+// From places in a picture's databases to those in files. Where the databases of a layer begin changes when it is moved
+// or read; its places in files count from where they begin as long as it was not.
+Point way_to_stored_places(const picture& owner)
+{
+    constexpr int first_corner = -50;
+    if (owner.is_canvas)
+        return {};
+    return {int16_t(owner.origin_v - first_corner), int16_t(owner.origin_h - first_corner)};
+}
+
 void write_annotations(RiffRecordWriter& writer, const picture& owner)
 {
+    const Point way = way_to_stored_places(owner);
     std::vector<uint8_t> records, texts;
     for (const annotation& note : list_members<annotation>(owner.annotations)) {
         std::vector<uint8_t> record(annotation_size);
-        put_native(record, 0, note.area);
+        put_native(record, 0, moved_rect(note.area, way.h, way.v));
         const std::string text = w_to_utf8(note.text);
         std::copy_n(text.begin(), std::min(text.size(), annotation_size - annotation_text - 1),
                     record.begin() + annotation_text);
@@ -160,12 +172,13 @@ void write_annotations(RiffRecordWriter& writer, const picture& owner)
 
 void read_annotations(RiffRecordReader& reader, picture& owner)
 {
+    const Point way = way_to_stored_places(owner);
     const std::vector<uint8_t> records = reader.ReadResource(resource_type("ANNO"));
     const std::vector<uint8_t> texts = reader.ReadResource(resource_type("ANOU"));
     auto text = texts.begin();
     for (size_t place = 0; place + annotation_size <= records.size(); place += annotation_size) {
         auto* note = new annotation;
-        note->area = get_native<Rect>(records, place);
+        note->area = moved_rect(get_native<Rect>(records, place), -way.h, -way.v);
         const auto old_text = records.begin() + ptrdiff_t(place + annotation_text);
         note->text = mb_to_w(std::string(old_text, std::find(old_text, old_text + 32, 0)));
         const auto end = std::find(text, texts.end(), 0);

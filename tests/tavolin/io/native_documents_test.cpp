@@ -13,11 +13,13 @@
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/native/record_writer.h"
+#include "tavolin/layers/annotations.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/selection/path_conversion.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/selection/stored_selection.h"
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/shapes/shape_record.h"
 #include "tests/tavolin/document/document_fixture.h"
@@ -26,6 +28,7 @@
 #include "platform/media/riff.h"
 #include "platform/toolbox/memory.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <cstring>
 #include <functional>
@@ -281,6 +284,39 @@ TEST_F(NativeDocuments, KeepPathsAnnotationsRulersAndPaintingSettings)
     EXPECT_EQ(read->ruler.origin, document->ruler.origin);
     ASSERT_NE(read->auto_painting, nullptr);
     EXPECT_EQ(*read->auto_painting, *document->auto_painting);
+}
+
+TEST_F(NativeDocuments, KeepNotesOfALayerWhereItWasMovedTo)
+{
+    layer* const moved = AddLayer(*document, L"Moved", {10, 20, 60, 90});
+    offset_layer(document.get(), moved, 85, 65);
+    add_annotation(*document, *moved, {80, 110}, {90, 200});
+    const Owned<canvas> read = SaveAndOpen();
+    const auto& same = static_cast<picture&>(static_cast<layer&>(*read->members.next));
+    const AnnotationLine line = annotation_line(same, *list_members<const annotation>(same.annotations).begin());
+    EXPECT_EQ(line.source, (Point{80, 110}));
+    EXPECT_EQ(line.destination, (Point{90, 200}));
+}
+
+TEST_F(NativeDocuments, KeepHiddenReliefTheDefaultLinkAndAFaintSelection)
+{
+    ASSERT_TRUE(ensure_impasto_map(document.get()));
+    document->impasto_display = false;
+    document->flags |= cruiser_flag::link_rectangle;
+    fill_picture_rect(document.get(), document->Whole(), 0xFF102030, true, false);
+    fill_picture_rect(document.get(), {10, 20, 60, 90}, 0xA0102030, true, false);
+    take_stored_mask(*document);
+    Owned<canvas> read = SaveAndOpen();
+    EXPECT_FALSE(read->impasto_display);
+    EXPECT_TRUE(read->flags & cruiser_flag::link_rectangle);
+    EXPECT_TRUE(picture_has_selection(read.get()));
+    EXPECT_EQ(read->mask_bounds, (Rect{10, 20, 60, 90}));
+
+    document->selection_active = false;
+    document->impasto_display = true;
+    read = SaveAndOpen();
+    EXPECT_TRUE(read->impasto_display);
+    EXPECT_FALSE(picture_has_selection(read.get()));
 }
 
 TEST_F(NativeDocuments, KeepWhatIsSelected)
