@@ -80,6 +80,7 @@ public:
         m_document.reset(new_document_for_picture(m_contents.height, m_contents.width, m_path, m_options.report));
         if (!m_document || !MayLeaveOutUnknownLayers())
             throw ReadingEnded();
+        const bool leaves_paths = !m_contents.paths.empty() && list_is_empty(&paths);
         convert_friskets_for_saving(paths, *m_document);
         TakeSettings();
 
@@ -98,7 +99,7 @@ public:
             throw ReadingEnded();
         save_format_of(*m_document).file_holds_more |= m_contents.has_unknown_layers ||
                                                        m_contents.has_more_than_pixels || m_stacking.looks_different ||
-                                                       m_became_masks;
+                                                       m_became_masks || leaves_paths;
         return m_document.release();
     }
 
@@ -316,6 +317,7 @@ private:
         m_holders.pop_back();
         if (group == m_holders.back())
             return;
+        m_became_masks |= record.mask.has_value(); // or is left out, where it is switched off
         SetHidden(*group, record.hidden);
         if (record.hidden) // and all in it, whatever they say themselves
             for_each_layer_and_group_in(*group, [](cruiser& member) { SetHidden(member, true); });

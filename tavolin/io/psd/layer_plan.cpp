@@ -35,11 +35,7 @@ public:
         get_ind_string_utf8(background.name, 1, background_name);
         background.pixels = &document;
         background.area = document.bounds;
-        for (cruiser& item : list_members<cruiser>(document.members))
-            if (item.type == CruiserType::Group)
-                AddGroup(static_cast<cruiser_group&>(item));
-            else
-                AddItem(item);
+        AddMembers(document);
     }
 
     std::optional<PsdLayerPlan> Take()
@@ -76,7 +72,7 @@ private:
         const size_t first = m_plan.records.size();
         AddMembers(group);
         for (size_t i = first; i < m_plan.records.size(); i++)
-            m_plan.records[i].is_hidden_by_group = hidden;
+            m_plan.records[i].is_hidden_by_group |= hidden;
         PsdRecord& end = Add(PsdRecord::Kind::group_end, group);
         end.hidden = hidden;
         end.open = group.open;
@@ -84,12 +80,11 @@ private:
         m_next_id--;
     }
 
-    // Groups inside a group give only their members.
-    void AddMembers(cruiser_group& group)
+    void AddMembers(cruiser_group& holder)
     {
-        for (cruiser& item : list_members<cruiser>(group.members))
+        for (cruiser& item : list_members<cruiser>(holder.members))
             if (item.type == CruiserType::Group)
-                AddMembers(static_cast<cruiser_group&>(item));
+                AddGroup(static_cast<cruiser_group&>(item));
             else
                 AddItem(item);
     }

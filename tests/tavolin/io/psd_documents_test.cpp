@@ -162,6 +162,7 @@ public:
         std::string blocks = {}; // behind the name
         bool is_group = false;
         uint8_t colour = 0;
+        bool has_mask_off = false;
     };
     std::string WithLayers(const std::vector<Layer>& layers)
     {
@@ -181,7 +182,7 @@ public:
             records.Long(int((has_mask ? 24 : 4) + 4 + 4 + name.size() + layer.blocks.size()));
             records.Long(has_mask ? 20 : 0);
             if (has_mask)
-                records.Long(0).Long(0).Long(2).Long(3).Long(0);
+                records.Long(0).Long(0).Long(2).Long(3).Long(layer.has_mask_off ? 0x0002'0000 : 0);
             records.Long(0).Long(0).Text(name + layer.blocks);
         }
         const int size = int(2 + records.m_bytes.size() + pixels.m_bytes.size());
@@ -340,14 +341,35 @@ TEST_F(PsdDocuments, WriteGroupsAsOthersDo)
     show_layer(*document, *inner, false);
 
     const std::vector<PsdLayer> layers = contents_of(Save()).layers;
-    ASSERT_EQ(layers.size(), 5u);
+    ASSERT_EQ(layers.size(), 7u);
     EXPECT_EQ(layers[0].channels.size(), 3u);
     EXPECT_EQ(layers[1].section, PsdSection::group_start);
     EXPECT_FALSE(layers[2].hidden);
-    EXPECT_TRUE(layers[3].hidden);
-    EXPECT_EQ(layers[3].name.size(), 32u);
-    EXPECT_EQ(layers[4].section, PsdSection::closed_group);
-    EXPECT_EQ(layers[4].name, L"Outer");
+    EXPECT_EQ(layers[3].section, PsdSection::group_start);
+    EXPECT_EQ(layers[4].name.size(), 32u);
+    EXPECT_EQ(layers[5].section, PsdSection::closed_group);
+    EXPECT_TRUE(layers[5].hidden);
+    EXPECT_EQ(layers[5].name, L"Inner");
+    EXPECT_EQ(layers[6].section, PsdSection::closed_group);
+    EXPECT_EQ(layers[6].name, L"Outer");
+}
+
+TEST_F(PsdDocuments, ComeBackWithGroupsInsideOthers)
+{
+    cruiser_group* const outer = AddGroup(*document, L"Outer");
+    for (const wchar_t* const name : {L"Shown", L"Hidden"})
+        AddLayerTo(*AddGroup(*AddGroup(*outer, name), L"Innermost"), {0, 0, 10, 10}, L"Layer");
+    show_layer(*document, *Members(*outer)[1], false);
+    const Owned<canvas> read = Open(Save());
+    ASSERT_TRUE(read);
+    EXPECT_EQ(Look(*read), Look(*document));
+    const auto inside = Members(dynamic_cast<cruiser_group&>(*Members(*read)[0]));
+    ASSERT_EQ(inside.size(), 2u);
+    EXPECT_FALSE(inside[0]->IsHidden());
+    EXPECT_TRUE(inside[1]->IsHidden());
+    auto& innermost = dynamic_cast<cruiser_group&>(*Members(dynamic_cast<cruiser_group&>(*inside[1]))[0]);
+    EXPECT_EQ(innermost.name, L"Innermost");
+    EXPECT_EQ(Members(innermost).size(), 1u);
 }
 
 // Elsewhere a hidden group hides layers that are shown themselves; here it may hold some that are seen.
@@ -399,11 +421,11 @@ TEST_F(PsdDocuments, GivePathsAsShapes)
     path->name = L"Curve";
     path->points = {{0, 0}, {0x640000, 0}, {0x640000, 0x320000}, {0, 0}};
     list_append(&document->friskets, path);
-    const auto read_again = [this, path](bool is_selected) {
+    const auto read_again = [this, path](bool is_selected, PathsAnswer answer = PathsAnswer::Convert) {
         path->flags = is_selected ? frisket_flag::active : 0;
         document->selection_active = is_selected;
         std::istringstream stream(Save());
-        const PathsAnswer before = std::exchange(stored_paths_answer(), PathsAnswer::Convert);
+        const PathsAnswer before = std::exchange(stored_paths_answer(), answer);
         Owned<canvas> read(read_psd_document(stream, L"picture.psd", {.use_stored_paths_answer = true}));
         stored_paths_answer() = before;
         return read;
@@ -415,6 +437,8 @@ TEST_F(PsdDocuments, GivePathsAsShapes)
     EXPECT_EQ(members[0]->type, CruiserType::Shape);
     EXPECT_EQ(members[0]->name, L"Curve");
     EXPECT_EQ(members[0]->bounds.right, 100);
+    EXPECT_FALSE(save_format_of(*read).file_holds_more);
+    EXPECT_TRUE(save_format_of(*read_again(true, PathsAnswer::Drop)).file_holds_more);
 }
 
 TEST_F(PsdDocuments, MarkPathsInsideOthersAsHoles)
@@ -512,6 +536,13 @@ TEST_F(PsdDocuments, AreNotReplacedWithoutAQuestionWhereTheyHoldMoreThanPixels)
     EXPECT_FALSE(holds_more({{}, {}}));
     EXPECT_TRUE(holds_more({{.blocks = ForeignFile::Block("TySh", "")}}));
     EXPECT_TRUE(holds_more({{}, {.clipped = true}}));
+
+    const ForeignLayer start = {.blocks = ForeignFile::Section(3), .is_group = true};
+    ForeignLayer end = {.blocks = ForeignFile::Section(1, "pass"), .is_group = true};
+    EXPECT_FALSE(holds_more({start, {}, end}));
+    end.mask = std::string(6, '\0');
+    end.has_mask_off = true;
+    EXPECT_TRUE(holds_more({start, {}, end}));
 }
 
 TEST_F(PsdDocuments, StoreTheirResolutionPerInchHoweverItIsShown)
