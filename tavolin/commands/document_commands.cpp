@@ -10,6 +10,7 @@
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/file_scripts.h"
+#include "tavolin/io/kept_parts.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/recent_documents.h"

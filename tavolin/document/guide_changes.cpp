@@ -2,12 +2,14 @@
 
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/stored_presets.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/undo/document_change.h"
 
 #include <array>
+#include <optional>
 #include <span>
 #include <utility>
 
@@ -134,10 +136,15 @@ OSType type_of(CompositionGuide guide)
     return guide == CompositionGuide::DivineProportion ? golden_type : layout_type;
 }
 
-void mark_current_document()
+void mark_current_document(bool only_shown)
 {
-    if (canvas* const document = current_document())
-        note_document_changed(*document);
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    std::optional<ChangeWithoutWork> no_work;
+    if (only_shown)
+        no_work.emplace(*document);
+    note_document_changed(*document);
 }
 
 } // namespace
@@ -163,7 +170,7 @@ void change_divine_proportion(const GoldenGridParam& wanted)
         return;
     const bool only_shown = guide.shown != current.shown;
     current = guide;
-    mark_current_document();
+    mark_current_document(only_shown);
     update_divine_proportion_controls(!only_shown);
 }
 
@@ -176,7 +183,7 @@ void change_layout_grid(const LayoutGridParam& wanted)
         return;
     const bool only_shown = guide.shown != current.shown;
     current = guide;
-    mark_current_document();
+    mark_current_document(only_shown);
     update_layout_grid_controls(!only_shown);
 }
 

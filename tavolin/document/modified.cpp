@@ -9,9 +9,9 @@
 namespace
 {
 
-// The last change of each document where all since it was saved were of the selection. No two changes have the same
-// number: what a closed document leaves here fits no other.
-std::map<const canvas*, uint64_t>& changes_of_selection_alone()
+// The last change of each document where all since it was saved were no work. No two changes have the same number: what
+// a closed document leaves here fits no other.
+std::map<const canvas*, uint64_t>& changes_without_work()
 {
     static std::map<const canvas*, uint64_t> changes;
     return changes;
@@ -19,21 +19,21 @@ std::map<const canvas*, uint64_t>& changes_of_selection_alone()
 
 } // namespace
 
-ChangeOfSelectionAlone::ChangeOfSelectionAlone(canvas& document)
-    : m_document(document), m_was_as_saved(is_as_saved_but_for_selection(document))
+ChangeWithoutWork::ChangeWithoutWork(canvas& document)
+    : m_document(document), m_had_no_work(has_no_work_to_save(document))
 {
 }
 
-ChangeOfSelectionAlone::~ChangeOfSelectionAlone()
+ChangeWithoutWork::~ChangeWithoutWork()
 {
-    if (m_was_as_saved)
-        changes_of_selection_alone()[&m_document] = m_document.last_change;
+    if (m_had_no_work)
+        changes_without_work()[&m_document] = m_document.last_change;
 }
 
-bool is_as_saved_but_for_selection(const canvas& document)
+bool has_no_work_to_save(const canvas& document)
 {
-    const auto found = changes_of_selection_alone().find(&document);
-    return !document.modified || (found != changes_of_selection_alone().end() && found->second == document.last_change);
+    const auto found = changes_without_work().find(&document);
+    return !document.modified || (found != changes_without_work().end() && found->second == document.last_change);
 }
 
 bool& pending_refresh_flag()

@@ -13,6 +13,7 @@
 #include "tavolin/io/file_scripts.h"
 #include "tavolin/io/formats/jpeg_options.h"
 #include "tavolin/io/formats/shown_rows.h"
+#include "tavolin/io/kept_parts.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/save_by_type.h"
 #include "tavolin/undo/memory_shortage.h"
@@ -270,11 +271,9 @@ bool save_document(canvas* document, bool ask_for_name, bool keep_alpha, bool as
 
 bool save_closing_document(canvas& document)
 {
-    if (document.frame_of)
-        return save_document(&document, true);
     if (document.follow_last_format && !type_keeps_all(document, last_format()))
         document.follow_last_format = false; // it starts from its own type, which does
-    if (save_format_keeps_all(document))
+    if (!document.frame_of && save_format_keeps_all(document))
         return save_document(&document) && save_format_keeps_all(document);
     const document_identity previous(document);
     document_identity whole = previous;

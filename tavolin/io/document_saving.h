@@ -10,10 +10,6 @@ struct canvas;
 // it was saved; the caller marks it as unmodified. A movie keeps its current frame.
 bool save_document(canvas* document, bool ask_for_name = false, bool keep_alpha = true, bool ask = true);
 
-// Whether the type that a document is saved as keeps all that it has. What it leaves out is still unsaved.
-bool save_format_keeps_all(canvas& document);
-bool type_keeps_all(canvas& document, file_type_id type);
-
 // Saves what is about to close. Where the type leaves something out, it asks for a name with the program's own type;
 // false also when the user keeps to such a type: what it leaves out is in the open document only.
 bool save_closing_document(canvas& document);

@@ -13,8 +13,8 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/lost_pixels.h"
 #include "tavolin/document/save_format.h"
-#include "tavolin/io/document_saving.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/io/kept_parts.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/native/unfinished_files.h"
 #include "tavolin/io/output_file.h"
@@ -29,16 +29,15 @@ struct DocumentWriterRow {
     file_type_id type;
     decltype(&write_riff_document) write;
     double bytes_per_pixel; // that the file may take; 0: any
-    bool keeps_layers;      // and guides
 };
 
 constexpr DocumentWriterRow writers[] = {
-    {file_type_id::riff, write_riff_document, 1, true},    {file_type_id::tiff, write_tiff_document, 3.06, false},
-    {file_type_id::png, write_png_document, 2, false},     {file_type_id::photoshop, write_psd_document, 4, true},
-    {file_type_id::bmp, write_bmp_document, 3, false},     {file_type_id::pcx, write_pcx_document, 3, false},
-    {file_type_id::targa, write_targa_document, 4, false}, {file_type_id::gif, write_gif_document, 1, false},
-    {file_type_id::jpeg, write_jpeg_document, 0, false},   {file_type_id::eps, write_eps_document, 0, false},
-    {file_type_id::pict, write_pict_document, 3, false},
+    {file_type_id::riff, write_riff_document, 1},   {file_type_id::tiff, write_tiff_document, 3.06},
+    {file_type_id::png, write_png_document, 2},     {file_type_id::photoshop, write_psd_document, 4},
+    {file_type_id::bmp, write_bmp_document, 3},     {file_type_id::pcx, write_pcx_document, 3},
+    {file_type_id::targa, write_targa_document, 4}, {file_type_id::gif, write_gif_document, 1},
+    {file_type_id::jpeg, write_jpeg_document, 0},   {file_type_id::eps, write_eps_document, 0},
+    {file_type_id::pict, write_pict_document, 3},
 };
 
 bool user_agrees(const char* question)
@@ -55,28 +54,19 @@ int count_visible_layers(canvas& document)
 }
 
 // Whether the user accepts what the file will not keep.
-bool may_lose_what_type_lacks(canvas& document, const DocumentWriterRow& writer, bool keep_alpha)
+bool may_lose_what_type_lacks(canvas& document, file_type_id type, bool keep_alpha)
 {
-    if (!writer.keeps_layers && !list_is_empty(&document.members)) {
-        const bool is_png = writer.type == file_type_id::png;
+    if (type_keeps_layers(type))
+        return true;
+    if (!list_is_empty(&document.members)) {
+        const bool is_png = type == file_type_id::png;
         if ((!is_png || !keep_alpha) && !paints_from_photographs()) {
             if (!user_agrees("Str#|1_336"))
                 return false;
         } else if (count_visible_layers(document) > 1 && !user_agrees("Str#|400_245"))
             return false;
     }
-    return writer.keeps_layers || document.guides.IsEmpty() || user_agrees("Str#|1_542");
-}
-
-// PSD files make pixels of letters, outlines, water and sources of transforms, and layers of floaters. They keep no
-// groups within others.
-bool psd_keeps_members(const cruiser_group& holder, bool is_group = false)
-{
-    return std::ranges::all_of(list_members<const cruiser>(holder.members), [is_group](const cruiser& object) {
-        return object.type == CruiserType::Group
-                   ? !is_group && psd_keeps_members(static_cast<const cruiser_group&>(object), true)
-                   : is_plain_image(object) && list_is_empty(&static_cast<const layer&>(object).members);
-    });
+    return document.guides.IsEmpty() || user_agrees("Str#|1_542");
 }
 
 // Whether the file that is about to be replaced is the one that was opened only in part.
@@ -104,21 +94,6 @@ bool may_lose_pixels(canvas& document, bool may_ask)
 
 } // namespace
 
-bool save_format_keeps_all(canvas& document)
-{
-    return type_keeps_all(document, save_format_of(document).format);
-}
-
-bool type_keeps_all(canvas& document, file_type_id type)
-{
-    const auto* writer = std::ranges::find(writers, type, &DocumentWriterRow::type);
-    if (writer == std::end(writers) || type == file_type_id::eps) // which cannot be opened again
-        return false;
-    if (!writer->keeps_layers)
-        return list_is_empty(&document.members) && document.guides.IsEmpty();
-    return writer->type == file_type_id::riff || (psd_keeps_members(document) && !save_format_of(document).lacks_paint);
-}
-
 SaveResult save_document_by_type(canvas* document, const SaveRequest& request)
 {
     if (!document)
@@ -131,7 +106,7 @@ SaveResult save_document_by_type(canvas* document, const SaveRequest& request)
         return SaveResult::Declined;
     }
     const bool may_ask = request.ask && request.with_resources;
-    if (may_ask && !may_lose_what_type_lacks(*document, *writer, request.keep_alpha))
+    if (may_ask && !may_lose_what_type_lacks(*document, writer->type, request.keep_alpha))
         return SaveResult::Declined;
     const TNxStringUTF8 path = document->GetFilePath();
     if (may_ask && !request.replace && save_format_of(*document).file.WasChangedByOthers(path.GetUTF8()) &&
@@ -153,7 +128,7 @@ SaveResult save_document_by_type(canvas* document, const SaveRequest& request)
     options.ask = may_ask;
     options.own_name = document->file_name;
     std::optional<RenderedShapes> rendered;
-    if (!writer->keeps_layers)
+    if (!type_keeps_layers(writer->type))
         rendered.emplace(*document);
     const SaveResult result = writer->write(file->stream(), *document, options);
     rendered.reset();

@@ -6,6 +6,7 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
@@ -126,6 +127,7 @@ void select_layer(canvas* document, cruiser* wanted, bool extend)
 
 void choose_layer(canvas* document, cruiser* wanted, bool extend)
 {
+    const ChangeWithoutWork no_work(*document);
     if (!extend && wanted != document->current_layer && current_text_is_empty(*document))
         clear_current_layer(document, true);
     select_layer(document, wanted, extend);
@@ -140,6 +142,7 @@ void clear_current_layer(canvas* document, bool record)
     }
     if (!document->current_layer || !document->view)
         return;
+    const ChangeWithoutWork no_work(*document);
     unselect_all_layers(document);
     set_current_layer(document, nullptr);
     tell_document_changed(*document);

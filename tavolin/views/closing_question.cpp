@@ -8,6 +8,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/io/document_saving.h"
+#include "tavolin/io/kept_parts.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/sketchbook/sketchbook.h"
@@ -20,10 +21,16 @@ namespace
 
 enum class Answer { Yes = 1, No = 2, Cancel = 3 };
 
+bool frames_lack_something(canvas& document)
+{
+    return document.frame_of && !type_keeps_all(document, file_type_id::movie);
+}
+
 // A picture that was saved a moment ago is still unsaved where its type of file leaves something out.
 Answer ask_save_changes(canvas& document)
 {
-    const bool file_lacks_something = document.from_file && !save_format_keeps_all(document);
+    const bool file_lacks_something =
+        frames_lack_something(document) || (document.from_file && !save_format_keeps_all(document));
     const std::wstring question = filled_text(
         StringTable::Instance().Lookup(L"Message Boxes", file_lacks_something ? L"ConfirmSaveWhole" : L"ConfirmSave"),
         {document.file_name});
@@ -32,10 +39,12 @@ Answer ask_save_changes(canvas& document)
 }
 
 // Selecting, to copy a part for instance, is no work that is lost with the picture; a drawn selection may be.
-bool is_worth_a_question(const canvas& document)
+bool is_worth_a_question(canvas& document)
 {
+    if (frames_lack_something(document))
+        return true;
     const bool has_drawn_selection = picture_has_selection(&document) && !document.selection_is_rect;
-    return document.modified && (has_drawn_selection || !is_as_saved_but_for_selection(document));
+    return document.modified && (has_drawn_selection || !has_no_work_to_save(document));
 }
 
 } // namespace
@@ -43,7 +52,7 @@ bool is_worth_a_question(const canvas& document)
 bool confirm_close_document(canvas& document)
 {
     const DbryEditArea* const area = find_edit_area_for_window(document.window);
-    if (document.frame_of && movie_store_current_frame(document.frame_of))
+    if (document.frame_of && movie_store_current_frame(document.frame_of) && !frames_lack_something(document))
         return true;
     if (Drafton::is_sketchbook_page(&document))
         return Drafton::get_sketchbook().MayClosePage();

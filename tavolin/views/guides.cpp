@@ -13,6 +13,7 @@
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -224,6 +225,7 @@ uint32_t colour_of_new_guide(const canvas& document)
 
 void toggle_guides(canvas& document)
 {
+    const ChangeWithoutWork no_work(document);
     document.guides.shown = !document.guides.shown;
     document.UpdateView();
     set_ui_state(kGuidesShown, document.guides.shown);
@@ -232,6 +234,7 @@ void toggle_guides(canvas& document)
 
 void toggle_snap_to_guides(canvas& document)
 {
+    const ChangeWithoutWork no_work(document);
     document.guides.snap = !document.guides.snap;
     set_ui_state(kSnapsToGuides, document.guides.snap);
     tell_document_changed(document);

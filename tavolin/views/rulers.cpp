@@ -9,6 +9,7 @@
 #include "tavolin/base/dialogs/units.h"
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -215,6 +216,7 @@ void toggle_rulers()
     if (!area)
         return;
     canvas& document = *area->GetPicture();
+    const ChangeWithoutWork no_work(document);
     document.ruler.shown = !document.ruler.shown;
     redraw_edit_area(*area);
     set_ui_state(kRulersShown, document.ruler.shown);
@@ -226,6 +228,7 @@ void toggle_snap_to_ruler_ticks()
     canvas* const document = current_document();
     if (!document)
         return;
+    const ChangeWithoutWork no_work(*document);
     document->ruler.snap = !document->ruler.snap;
     tell_document_changed(*document);
 }

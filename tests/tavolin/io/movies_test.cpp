@@ -1,8 +1,10 @@
 #include "platform/screen/answers.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/files/gif_options.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/colour/document_colours.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/save_format.h"
@@ -15,6 +17,7 @@
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/movie_window.h"
 #include "tavolin/io/movies/new_movies.h"
+#include "tavolin/io/open_by_type.h"
 #include "tavolin/io/save_by_type.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/new_layers.h"
@@ -25,6 +28,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_transport.h"
+#include "tavolin/views/closing_question.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/dialogs/dialog_fixture.h"
@@ -112,6 +116,22 @@ TEST_F(Movies, StoreNoFrameThatWasOnlyLookedAt)
     ASSERT_TRUE(movie_go_to_frame(shown, 0));
     EXPECT_EQ(Stored(0), 0x111111u);
     EXPECT_EQ(Painted(), 0x111111u);
+}
+
+TEST_F(Movies, AskBeforeAKeptSelectionIsGoneThatNoFrameHolds)
+{
+    Feature::Instance().Add("ft_RIFF");
+    EXPECT_TRUE(confirm_close_document(*document));
+    new_mask_channel(document.get(), document.get(), L"Panel");
+    queue_answer(Question::File, {}); // the painter thinks better of it
+    EXPECT_FALSE(confirm_close_document(*document));
+
+    const std::wstring picture = (folder.path / "frame.rif").wstring();
+    queue_answer(Question::File, {0, picture});
+    EXPECT_TRUE(confirm_close_document(*document));
+    const Owned<canvas> read(open_document_by_type({.path = picture}));
+    ASSERT_TRUE(read);
+    EXPECT_EQ(list_count(&read->mask_channels), 1);
 }
 
 TEST_F(Movies, StayWhatTheyAreWhenAScriptSavesAFrame)

@@ -7,14 +7,17 @@
 #include "tavolin/base/files/file_types.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/guide_changes.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/nozzle_cells.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/save_format.h"
+#include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/gif_codec.h"
+#include "tavolin/io/kept_parts.h"
 #include "tavolin/io/open_by_type.h"
 #include "tavolin/io/output_file.h"
 #include "tavolin/io/recent_documents.h"
@@ -29,7 +32,10 @@
 #include "tavolin/text/text_object.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/views/closing_question.h"
+#include "tavolin/views/guides.h"
+#include "tavolin/views/rulers.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/failing_memory.h"
@@ -320,6 +326,7 @@ TEST_F(Saving, RevertsTextsToTheOpenDocument)
 TEST_F(Saving, OpensWithWhatCanBeSeenAndPainted)
 {
     ASSERT_TRUE(ensure_impasto_map(document.get()));
+    document->impasto_display = true;
     add_layer({0, 0, 50, 50});
     document->flags |= cruiser_flag::hidden;
     ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), SaveResult::Saved);
@@ -372,13 +379,87 @@ TEST_F(Saving, AsPixelsLeavesLettersUnsaved)
     put_layer(*outer, top_of(*document));
     EXPECT_TRUE(save_format_keeps_all(*document));
     put_layer(*inner, top_of(*outer));
-    EXPECT_FALSE(save_format_keeps_all(*document));
-    take_layer_out(*inner);
-    release_cruiser(inner);
+    EXPECT_TRUE(save_format_keeps_all(*document));
     put_layer(*new_text_layer({0x320000, 0x960000}, document.get()), top_of(*document));
     EXPECT_FALSE(save_format_keeps_all(*document));
     save_format_of(*document).SetType(file_type_id::riff);
     EXPECT_TRUE(save_format_keeps_all(*document));
+}
+
+TEST_F(Saving, KnowsWhatEachTypeLeavesOut)
+{
+    using enum file_type_id;
+    const file_type_id types[] = {riff, photoshop, png, tiff, targa, jpeg, gif, bmp, pcx, pict};
+    const auto kept_by = [&] {
+        std::vector<file_type_id> keeping;
+        std::ranges::copy_if(types, std::back_inserter(keeping),
+                             [this](file_type_id type) { return type_keeps_all(*document, type); });
+        return keeping;
+    };
+    using Types = std::vector<file_type_id>;
+    EXPECT_EQ(kept_by(), Types(std::begin(types), std::end(types)));
+
+    mosaic_of(*document).Add(std::make_shared<MosaicTile>());
+    EXPECT_EQ(kept_by(), Types{riff});
+    mosaic_of(*document).Remove(mosaic_of(*document).Tiles().front());
+
+    auto* const note = new annotation;
+    list_append(&document->annotations, note);
+    EXPECT_EQ(kept_by(), Types{riff});
+    list_remove(note);
+    delete note;
+
+    ASSERT_TRUE(ensure_impasto_map(document.get()));
+    EXPECT_EQ(kept_by().size(), std::size(types)) << "it is flat";
+    const uint32_t flat = document->depth_plane->GetConstValue(), raised = flat + 7;
+    document->depth_plane->pb_put(5, 5, 1, &raised);
+    EXPECT_EQ(kept_by(), (Types{riff, photoshop}));
+    document->depth_plane->pb_put(5, 5, 1, &flat);
+
+    new_mask_channel(document.get(), document.get(), L"Panel");
+    EXPECT_EQ(kept_by(), (Types{riff, photoshop, pict}));
+    save_format_of(*document).SetType(tiff);
+    save_format_of(*document).keep_alpha = true; // it came with one
+    EXPECT_EQ(kept_by(), (Types{riff, photoshop, tiff, targa, pict}));
+    new_mask_channel(document.get(), document.get(), L"Another");
+    EXPECT_EQ(kept_by(), (Types{riff, photoshop}));
+}
+
+TEST_F(Saving, KeepsOneClearPictureAsPngAndNothingElseOfLayers)
+{
+    const auto is_kept = [this] { return type_keeps_all(*document, file_type_id::png); };
+    layer* const only = add_layer(document->bounds, 0x40FF0000);
+    EXPECT_FALSE(is_kept()) << "the canvas is seen";
+    document->flags |= cruiser_flag::hidden;
+    EXPECT_TRUE(is_kept());
+    only->opacity = 0x8000;
+    EXPECT_FALSE(is_kept());
+    only->opacity = 0xFFFF;
+    offset_layer(document.get(), only, 10, 0);
+    EXPECT_FALSE(is_kept()) << "the paint goes on beyond the edge";
+    offset_layer(document.get(), only, -10, 0);
+    EXPECT_TRUE(is_kept());
+    fill(*document, {10, 10, 20, 20}, 0x0000FF00);
+    EXPECT_FALSE(is_kept());
+}
+
+TEST_F(Saving, IsNoQuestionWhereAPainterOnlyLookedAround)
+{
+    const ShownPixels window(*document);
+    cruiser* const layers[] = {add_layer({10, 10, 60, 60}), add_layer({20, 20, 60, 60})};
+    mark_document_modified(document.get(), false);
+    choose_layer(document.get(), layers[0], false);
+    choose_layer(document.get(), layers[1], false);
+    clear_current_layer(document.get(), true);
+    toggle_guides(*document);
+    toggle_snap_to_guides(*document);
+    toggle_snap_to_ruler_ticks();
+    toggle_divine_proportion();
+    toggle_layout_grid();
+    EXPECT_TRUE(document->modified) << "it can be saved";
+    EXPECT_TRUE(confirm_close_document(*document));
+    show_layer(*document, *layers[0], false);
+    EXPECT_FALSE(has_no_work_to_save(*document));
 }
 
 TEST_F(Saving, IsNoQuestionWhereOnlyAPlainSelectionChanged)
@@ -392,7 +473,7 @@ TEST_F(Saving, IsNoQuestionWhereOnlyAPlainSelectionChanged)
     EXPECT_TRUE(confirm_close_document(*document));
     note_document_changed(*document);
     select();
-    EXPECT_FALSE(is_as_saved_but_for_selection(*document)) << "there is other work";
+    EXPECT_FALSE(has_no_work_to_save(*document)) << "there is other work";
 }
 
 TEST_F(Saving, WithoutLayersLeavesThemAsUnsavedAsBefore)

@@ -1,0 +1,138 @@
+#include "tavolin/io/kept_parts.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/fitted_bounds.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/save_format.h"
+#include "tavolin/effects/mosaic/mosaic.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+
+enum Part : uint32_t {
+    guides = 1,
+    mosaic_tiles = 2,
+    annotations = 4, // on the picture or a layer
+    relief = 8,      // on the picture itself; that of layers goes with them
+    one_channel = 16,
+    further_channels = 32,
+    clear_picture = 64, // a layer that stands for the whole picture, as files with transparency are opened
+    painted_layers = 128,
+    other_layers = 256, // texts, shapes, layers with floaters, and whatever else becomes pixels
+    everything = 0xFFFFFFFF
+};
+
+struct KeptParts {
+    file_type_id type;
+    uint32_t always;
+    uint32_t with_alpha; // where the painter wants it saved
+};
+
+// What is seen of a picture comes back from all of these. From others, nothing does.
+constexpr KeptParts kept_parts[] = {
+    {file_type_id::riff, everything, 0},
+    {file_type_id::photoshop, guides | relief | clear_picture | painted_layers, one_channel | further_channels},
+    {file_type_id::png, 0, clear_picture},
+    {file_type_id::tiff, 0, one_channel},
+    {file_type_id::targa, 0, one_channel},
+    {file_type_id::pict, one_channel, 0},
+    {file_type_id::bmp, 0, 0},
+    {file_type_id::pcx, 0, 0},
+    {file_type_id::gif, 0, 0},
+    {file_type_id::jpeg, 0, 0},
+    // All that is painted becomes a part of the frames.
+    {file_type_id::movie, mosaic_tiles | relief | clear_picture | painted_layers | other_layers, 0},
+};
+
+bool has_content(const picture& owner, picture_database picture::*plane, uint32_t bits = 0xFFFFFFFF)
+{
+    Rect area = owner.Whole();
+    return database_ref_is_valid(owner.*plane) && shrink_to_content(owner.*plane, area, bits);
+}
+
+bool has_notes(canvas& document)
+{
+    bool found = !list_is_empty(&document.annotations);
+    for_each_layer_in(document, [&](cruiser& item) {
+        const auto* const owner = dynamic_cast<const picture*>(&item);
+        found |= owner && !list_is_empty(&owner->annotations);
+    });
+    return found;
+}
+
+bool is_clear_picture(const canvas& document)
+{
+    const bool has_one_layer = list_count(&document.members) == 1;
+    if (!has_one_layer || !document.IsHidden() || has_content(document, &picture::pixels, 0xFFFFFF) ||
+        !is_plain_image(static_cast<const cruiser&>(*document.members.next)))
+        return false;
+    const auto& only = static_cast<const layer&>(*document.members.next);
+    const Rect painted = fitted_bounds(only, document);
+    return !only.IsHidden() && only.opacity == 0xFFFF && is_normal_method(only.composite_method) && !only.layer_mask &&
+           list_is_empty(&only.members) && !has_content(only, &picture::depth_plane) &&
+           common_rect(painted, document.bounds) == painted;
+}
+
+bool holds_painted_layers_alone(const cruiser_group& holder)
+{
+    return std::ranges::all_of(list_members<const cruiser>(holder.members), [](const cruiser& item) {
+        return item.type == CruiserType::Group
+                   ? holds_painted_layers_alone(static_cast<const cruiser_group&>(item))
+                   : is_plain_image(item) && list_is_empty(&static_cast<const layer&>(item).members);
+    });
+}
+
+uint32_t layers_in(const canvas& document)
+{
+    if (list_is_empty(&document.members))
+        return 0;
+    if (is_clear_picture(document))
+        return clear_picture;
+    return holds_painted_layers_alone(document) ? painted_layers : other_layers;
+}
+
+uint32_t parts_of(canvas& document)
+{
+    const int channels = list_count(&document.mask_channels);
+    const std::pair<Part, bool> found[] = {
+        {guides, !document.guides.IsEmpty()}, {mosaic_tiles, mosaic_of(document).TileCount() > 0},
+        {annotations, has_notes(document)},   {relief, has_content(document, &picture::depth_plane)},
+        {one_channel, channels > 0},          {further_channels, channels > 1},
+    };
+    uint32_t parts = layers_in(document);
+    for (const auto& [part, is_there] : found)
+        if (is_there)
+            parts |= part;
+    return parts;
+}
+
+} // namespace
+
+bool type_keeps_all(canvas& document, file_type_id type)
+{
+    const auto* const kept = std::ranges::find(kept_parts, type, &KeptParts::type);
+    const DocumentSaveFormat& format = save_format_of(document);
+    if (kept == std::end(kept_parts) || (type == file_type_id::photoshop && format.lacks_paint))
+        return false;
+    const bool with_alpha = type == format.format ? format.keep_alpha : format.KeepsAlphaAs(type);
+    return (parts_of(document) & ~(kept->always | (with_alpha ? kept->with_alpha : 0))) == 0;
+}
+
+bool save_format_keeps_all(canvas& document)
+{
+    return type_keeps_all(document, save_format_of(document).format);
+}
+
+bool type_keeps_layers(file_type_id type)
+{
+    const auto* const kept = std::ranges::find(kept_parts, type, &KeptParts::type);
+    return kept != std::end(kept_parts) && kept->always & painted_layers;
+}
