@@ -249,6 +249,7 @@ void click_during_playback(const EventRecord& event)
 
 void press_key(const EventRecord& event)
 {
+    sync_clipboard_from_system(); // who pastes at once means what was copied just now
     if (is_script_playing())
         press_key_during_playback(event);
     else if (!palette_key_down(event))

@@ -25,6 +25,7 @@
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_clipboard.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/event_loop.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "platform/drawing/bitmap.h"
@@ -314,6 +315,16 @@ TEST_F(Clipboard, TakesPicturesOfOtherPrograms)
     sync_clipboard_from_system();
     EXPECT_FALSE(get_clipboard_contents().item);
     EXPECT_FALSE(paste_clipboard());
+}
+
+// The program has had no time to look since it was chosen again.
+TEST_F(Clipboard, IsAsAnotherProgramLeftItWhenAKeyIsPressed)
+{
+    set_clipboard_contents({}, encode_png(NativeBitmap(300, 20)));
+    EventRecord key = {};
+    key.what = keyDown;
+    MainDispatcher::Instance().DispatchEvent(key, nullptr);
+    EXPECT_TRUE(paste_clipboard());
 }
 
 // Recordings leave what is the painter's; other scripts are played to change it.
