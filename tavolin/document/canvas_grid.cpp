@@ -177,6 +177,7 @@ void load_grid_settings()
 {
     std::array<uint8_t, grid_size> record;
     GridSettings settings;
+    current_grid() = settings;
     if (!read_preset(grid_type, grid_name, record))
         return;
     for_each_grid_field(settings, [&]<class Value>(size_t place, Value& value) {

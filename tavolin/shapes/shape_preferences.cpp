@@ -72,7 +72,7 @@ ShapePreferences preferences_in(const Record& record)
     return read;
 }
 
-// Before anything was stored. Caps and joins differ from those of the first default shape.
+// Before anything was stored.
 Record new_record()
 {
     Record record = {};
@@ -119,6 +119,13 @@ void take_default_shape(const Record& record, shape& taking)
         uint8_t((get_native<int16_t>(record, kCap) & 0xF) | (get_native<int16_t>(record, kJoin) & 0xF) << 4);
 }
 
+// Its caps and joins differ from those in the record.
+void make_first_default(shape& taking)
+{
+    take_default_shape(new_record(), taking);
+    taking.cap_and_join = uint8_t(int(ShapeCap::Round) | int(ShapeJoin::Round) << 4);
+}
+
 Record& stored_record()
 {
     static Record record = new_record();
@@ -147,13 +154,8 @@ shape* first_default_shape()
 {
     auto* const made = new shape;
     made->depth = 1;
-    made->flags = shape_flag::filled;
     made->render_mode = 100;
-    made->cap_and_join = uint8_t(int(ShapeCap::Round) | int(ShapeJoin::Round) << 4);
-    made->stroke_width = 0x30000;
-    made->miter_limit = 0x70000;
-    made->flatness = 1;
-    made->fill_opacity = made->stroke_opacity = 0xFFFF;
+    make_first_default(*made);
     return made;
 }
 
@@ -189,6 +191,7 @@ bool load_shape_preferences()
     Record& record = stored_record();
     if (!read || read->size() != record.size()) {
         record = new_record();
+        make_first_default(default_shape());
         write_shape_preferences();
     } else {
         std::ranges::copy(*read, record.begin());

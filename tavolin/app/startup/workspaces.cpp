@@ -17,8 +17,10 @@
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/painting/saved_strokes.h"
 #include "tavolin/palettes/custom_palettes.h"
+#include "tavolin/palettes/palette_layouts.h"
 #include "tavolin/palettes/palettes.h"
 #include "tavolin/scripts/recordings.h"
+#include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/quitting.h"
@@ -73,6 +75,7 @@ void load_everything()
     DataSourceRegistry::Instance().ReloadAll();
     open_content_libraries();
     load_memory_preferences();
+    load_shape_preferences();
     ReloadCommandTables();
     load_thumbnail_settings();
     workspace_palettes();
@@ -84,6 +87,7 @@ void load_everything()
     refresh_all_document_windows();
     build_strokes_menu();
     build_template_menu();
+    build_palette_layouts_menu();
     start_background_session();
 }
 

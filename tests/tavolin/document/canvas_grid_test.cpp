@@ -60,6 +60,14 @@ TEST_F(CanvasGrid, DrawsPointsToItsNearestLine)
     EXPECT_EQ(point, (TNxPoint{16 << 16, 33 << 16}));
 }
 
+TEST_F(CanvasGrid, IsTheUsualOneWhereNoneWasKept)
+{
+    current_grid().perspective = true;
+    load_grid_settings(); // of another workspace
+    EXPECT_EQ(current_grid().lines.spacing_x, GridSpec().spacing_x);
+    EXPECT_FALSE(current_grid().perspective);
+}
+
 TEST_F(CanvasGrid, TakesTurnsWithThePerspectiveGrid)
 {
     current_grid().perspective = true;

@@ -227,6 +227,15 @@ TEST_F(ShapeLayers, AreDrawnAndUndone)
     EXPECT_EQ(PixelAt(200, 150), 0x2040C0u);
 }
 
+TEST(ShapePreferences, AreTheUsualOnesWhereNoneWereKept)
+{
+    default_shape().stroke_width = 9 << 16;
+    default_shape().cap_and_join = 0;
+    load_shape_preferences(); // of another workspace
+    EXPECT_EQ(default_shape().stroke_width, 3 << 16);
+    EXPECT_EQ(default_shape().cap_and_join, int(ShapeCap::Round) | int(ShapeJoin::Round) << 4);
+}
+
 TEST_F(ShapeLayers, AreCoveredByTheirMasks)
 {
     default_shape().fill_color = 0x2040C0;
