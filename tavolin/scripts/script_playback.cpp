@@ -52,6 +52,14 @@ Playback& playback()
     return state;
 }
 
+// The program may be told to end while a record asks the user something.
+struct BusyPlayback {
+    BusyPlayback() { playback().busy = true; }
+    ~BusyPlayback() { playback().busy = false; }
+    BusyPlayback(const BusyPlayback&) = delete;
+    BusyPlayback& operator=(const BusyPlayback&) = delete;
+};
+
 int set_aside = 0; // running scripts that wait for one that is played at once
 
 struct Watcher {
@@ -402,10 +410,11 @@ void playback_idle_step()
     Playback& state = playback();
     if (state.busy || state.running.empty())
         return;
-    state.busy = true; // a record may ask the user something
     bool goes_on = false;
-    run_within_memory([&] { goes_on = !state.stop_requested && playback_step() && !state.stop_requested; });
-    state.busy = false;
+    run_within_memory([&] {
+        const BusyPlayback busy;
+        goes_on = !state.stop_requested && playback_step() && !state.stop_requested;
+    });
     if (!goes_on)
         playback_end(true);
     else if (state.pause_requested || (state.single_step && !state.quiet))
@@ -459,10 +468,8 @@ bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
     bool good = playback_start(std::move(script), mode);
     clear_user_abort();
     const auto play_next = [] {
-        playback().busy = true;
-        const bool goes_on = playback_step();
-        playback().busy = false;
-        return goes_on;
+        const BusyPlayback busy;
+        return playback_step();
     };
     while (good && !playback().stop_requested && play_next()) {
         update_all_windows();

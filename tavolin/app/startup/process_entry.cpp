@@ -15,6 +15,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/palettes/palettes.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/quitting.h"
 #include "tavolin/upcalls/window_procedures.h"
@@ -118,6 +119,7 @@ bool run_until_quit()
         take_order_to_end();
         tell("it was told to stop at once");
         save_recovered_documents();
+        playback_end(true); // what is kept is the painter's
         keep_settings();
     } catch (const std::exception& error) {
         const bool lacked_memory = start_up_in_progress() && is_lack_of_memory();

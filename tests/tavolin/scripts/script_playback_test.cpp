@@ -8,12 +8,14 @@
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
 
+#include <stdexcept>
+
 namespace
 {
 
 // Numbers that no command of the program has.
 constexpr uint16_t note_opcode = 123, layer_note_opcode = 0, quiet_note_opcode = 77;
-constexpr int16_t missing_note = 99;
+constexpr int16_t missing_note = 99, last_note = 98; // the program is told to end
 
 std::vector<int16_t> played;
 int16_t nested_note = 0; // starts a script of its own
@@ -37,6 +39,8 @@ bool note_command(const ScriptCall& call)
     played.push_back(note);
     if (note == missing_note)
         return false;
+    if (note == last_note)
+        throw std::runtime_error("told to end");
     if (note == nested_note)
         playback_start(script_of({70, 71}), PlaybackMode::Script);
     return note >= 0;
@@ -86,6 +90,14 @@ TEST_F(ScriptPlayback, StopsForEscape)
     Dispatch(keyDown, 27);
     Dispatch(nullEvent);
     EXPECT_EQ(played, std::vector<int16_t>{1});
+    EXPECT_FALSE(is_script_playing());
+}
+
+TEST_F(ScriptPlayback, CanBeEndedAfterTheProgramLeftItsRecord)
+{
+    playback_start(script_of({last_note}), PlaybackMode::Script);
+    EXPECT_THROW(Dispatch(nullEvent), std::runtime_error);
+    playback_end(true);
     EXPECT_FALSE(is_script_playing());
 }
 
