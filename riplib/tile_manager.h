@@ -36,6 +36,10 @@ public:
     bool memory_prep(uint64_t bytes);
     int64_t free_mem(int64_t bytes); // the bytes given back to the system
 
+    // To the system: all tiles without a picture, for when the program rests. Whole stretches go at once, which leaves
+    // the system its large pages.
+    void GiveBackFreeTiles();
+
     // --- Scratch memory: a tile of the caller's own, locked until it is given back.
 
     ITile* grab_tile();
@@ -110,7 +114,7 @@ private:
     template <class CanLeave>
     void CollectOldest(const CanLeave& can_leave);
     ITile* CommitTile();
-    void DecommitTile(ITile& tile);
+    void Decommit(std::span<ITile> tiles); // claimed ones without a picture, beside each other
     bool OthersLeaveMemory();
     void SetFree(ITile& tile, bool free);
     void Detach(ITile& tile);

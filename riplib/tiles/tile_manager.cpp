@@ -264,11 +264,26 @@ int64_t ITileManager::FreeTiles(int64_t bytes)
         ITile* tile = TakeTile(false);
         if (!tile)
             break;
-        DecommitTile(*tile);
-        tile->EndClaim(false);
+        Decommit({tile, 1});
         freed += tile_cost;
     }
     return freed;
+}
+
+void ITileManager::GiveBackFreeTiles()
+{
+    StateLock lock(m_state);
+    const auto claim = [](ITile& tile) {
+        return tile.m_committed && tile.m_free && !tile.m_grabbed && tile.TryClaim();
+    };
+    for (int i = 0; m_free > 0 && i < m_committed_end; i++) {
+        const int first = i;
+        while (i < m_committed_end && claim(m_tiles[i]))
+            i++;
+        if (i > first)
+            Decommit({&m_tiles[first], size_t(i - first)});
+    }
+    m_granted = 0; // others may need it by the time that it is wanted again
 }
 
 // --- Tiles
@@ -305,13 +320,16 @@ ITile* ITileManager::CommitTile()
     return nullptr;
 }
 
-void ITileManager::DecommitTile(ITile& tile)
+void ITileManager::Decommit(std::span<ITile> tiles)
 {
-    madvise(tile.m_data, tile_stride, MADV_DONTNEED);
-    tile.m_committed = false;
-    m_first_uncommitted = std::min(m_first_uncommitted, int(&tile - &m_tiles[0]));
-    m_in_use--;
-    m_free--;
+    madvise(tiles.front().m_data, tiles.size() * size_t(tile_stride), MADV_DONTNEED);
+    for (ITile& tile : tiles) {
+        tile.m_committed = false;
+        tile.EndClaim(false);
+    }
+    m_first_uncommitted = std::min(m_first_uncommitted, int(&tiles.front() - m_tiles));
+    m_in_use -= int(tiles.size());
+    m_free -= int(tiles.size());
 }
 
 ITile* ITileManager::FindFree()

@@ -122,6 +122,24 @@ TEST(TileManager, GivesMemoryBackButNotTheLastTile)
     EXPECT_EQ(wrong_pixels(*picture), 0);
 }
 
+TEST(TileManager, GivesBackWhatNoPictureUses)
+{
+    ITileManager& tiles = RIP_instance().GetTileManager();
+    tiles.GiveBackFreeTiles();
+    const int before = tiles.get_n_tiles();
+    Picture first = make_picture(960, 240), last = make_picture(960, 240);
+    const Picture between = make_picture(480, 240);
+    for (IPictureDatabase* const picture : {first.get(), between.get(), last.get()})
+        fill_with_places(*picture);
+    first.reset();
+    last.reset();
+    EXPECT_GE(tiles.free_tiles(), 8);
+    tiles.GiveBackFreeTiles();
+    EXPECT_EQ(tiles.free_tiles(), 0);
+    EXPECT_EQ(tiles.get_n_tiles(), before + 2);
+    EXPECT_EQ(wrong_pixels(*between), 0);
+}
+
 TEST(TileManager, CanEndBeforeItsPictures)
 {
     Picture picture = make_picture(480, 240);

@@ -37,6 +37,9 @@ bool keep_changed_settings(uint32_t last_action)
 
 bool do_background_work(uint32_t last_action)
 {
+    constexpr uint32_t long_rest = 60 * 60; // ticks
     free_memory_to_desired_level();
+    if (TickCount() - last_action > long_rest)
+        ITileManager::instance().GiveBackFreeTiles();
     return keep_changed_settings(last_action) || write_one_dirty_tile();
 }
