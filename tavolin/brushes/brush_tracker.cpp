@@ -142,14 +142,16 @@ bool BLTrackerBuddy::Load()
     m_items.clear();
     const std::wstring path = FilePath();
     const bool read = !path.empty() && TrackerListReader(m_items).Read(path);
-    if (!read && !path.empty())
-        set_damaged_aside(path); // if it is there, the next list is not written over it
+    const bool set_aside = !read && !path.empty() && set_damaged_aside(path); // nothing is written over it
     Changed();
+    m_kept_changes = set_aside ? no_file : m_changes.GetValue();
     return read;
 }
 
-bool BLTrackerBuddy::WriteTrackerList() const
+bool BLTrackerBuddy::WriteTrackerList()
 {
+    if (m_changes.GetValue() == m_kept_changes)
+        return true;
     std::ostringstream out;
     out << "<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>\n<" << list_element << ">\n";
     for (const auto& item : m_items)
@@ -161,7 +163,10 @@ bool BLTrackerBuddy::WriteTrackerList() const
     const std::string bytes = out.str();
     FileReplacement replacement(wide_to_utf8(path));
     replacement.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
-    return replacement.Finish();
+    if (!replacement.Finish())
+        return false;
+    m_kept_changes = m_changes.GetValue();
+    return true;
 }
 
 BLTrackerItem* BLTrackerBuddy::Item(int index)
@@ -237,6 +242,7 @@ bool BLTrackerBuddy::Select(int index)
         if (!saved)
             return false;
         item->brush = *saved;
+        Changed();
     }
     if (!select_library_category_variant(item->brush, true))
         return false;

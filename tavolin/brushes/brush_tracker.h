@@ -35,7 +35,7 @@ public:
     BLTrackerBuddy(const std::string& source_name, std::wstring file); // whole, or in the folder of the workspace
 
     bool Load(); // a missing file leaves it empty; one that breaks off gives what it has, and is kept as FILE.damaged
-    bool WriteTrackerList() const;
+    bool WriteTrackerList(); // when it has changed: the file may be another program's by now
 
     size_t Count() const { return m_items.size(); }
     BLTrackerItem* Item(int index); // from 1; null: none
@@ -56,6 +56,8 @@ private:
 
     std::vector<std::unique_ptr<BLTrackerItem>> m_items;
     DataBinding::DataSource<int32_t> m_changes;
+    static constexpr int32_t no_file = -1;
+    int32_t m_kept_changes = no_file; // that the file has
     const std::wstring m_file;
 };
 

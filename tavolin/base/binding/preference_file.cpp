@@ -53,6 +53,12 @@ struct DataSourceSerializer::Document {
         added.append_attribute(kName).set_value(name.c_str());
         return added;
     }
+    void Replace(const pugi::xml_node& value)
+    {
+        pugi::xml_node former = FindOrAdd(value.attribute(kName).value());
+        former.parent().insert_copy_before(value, former);
+        former.parent().remove_child(former);
+    }
 
     pugi::xml_document xml;
 };
@@ -113,6 +119,9 @@ std::optional<std::vector<std::wstring>> DataSourceSerializer::ReadList(const st
 
 void DataSourceSerializer::WriteText(const std::string& name, const std::wstring& text)
 {
+    if (ReadText(name) == text)
+        return;
+    m_changed.insert(name);
     pugi::xml_node value = m_document->FindOrAdd(name);
     value.remove_children();
     value.append_child(pugi::node_pcdata).set_value(w_to_utf8(text).c_str());
@@ -120,6 +129,9 @@ void DataSourceSerializer::WriteText(const std::string& name, const std::wstring
 
 void DataSourceSerializer::WriteList(const std::string& name, const std::vector<std::wstring>& items)
 {
+    if (ReadList(name) == items)
+        return;
+    m_changed.insert(name);
     pugi::xml_node value = m_document->FindOrAdd(name);
     value.remove_children();
     for (const std::wstring& item : items)
@@ -128,7 +140,15 @@ void DataSourceSerializer::WriteList(const std::string& name, const std::vector<
 
 bool DataSourceSerializer::Write()
 {
-    return write_xml_document(m_path, m_document->xml);
+    Document now;
+    const bool is_there = read_xml_document(m_path, now.xml);
+    if (is_there)
+        for (const std::string& name : m_changed)
+            now.Replace(m_document->Find(name));
+    if (!write_xml_document(m_path, is_there ? now.xml : m_document->xml))
+        return false;
+    m_changed.clear();
+    return true;
 }
 
 bool preferences_available()

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -12,7 +13,8 @@ namespace DataBinding
 //
 //     <preferences><datasource name="NAME">VALUE</datasource> ... </preferences>
 //
-// Lists have a "listElement" for each item. Whatever else stands in the file stays there.
+// Lists have a "listElement" for each item. Whatever else stands in the file stays there, and so does what other
+// programs write meanwhile, but for the values that this one changes.
 class DataSourceSerializer
 {
 public:
@@ -40,6 +42,7 @@ private:
 
     std::string m_path;
     std::unique_ptr<Document> m_document;
+    std::set<std::string> m_changed; // names of values that the file does not have yet
 };
 
 } // namespace DataBinding

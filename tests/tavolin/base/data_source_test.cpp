@@ -266,6 +266,24 @@ TEST_F(PreferenceFile, LeavesWhatItDoesNotKnow)
     EXPECT_THAT(text, testing::HasSubstr("<datasource name=\"x\">2</datasource>"));
 }
 
+TEST_F(PreferenceFile, LeavesWhatAnotherProgramChanged)
+{
+    place.Write("prefs.xml", "<preferences><datasource name='a'>1</datasource></preferences>");
+    DataSourceSerializer here(Path()), there(Path());
+    there.WriteText("a", L"2");
+    there.WriteList("b", {L"x"});
+    ASSERT_TRUE(there.Write());
+    for (const wchar_t* const own : {L"3", L"4"}) {
+        here.WriteText("a", L"1");
+        here.WriteText("c", own);
+        ASSERT_TRUE(here.Write());
+    }
+    const DataSourceSerializer file(Path());
+    EXPECT_EQ(file.ReadText("a"), L"2");
+    EXPECT_EQ(file.ReadList("b"), std::vector<std::wstring>{L"x"});
+    EXPECT_EQ(file.ReadText("c"), L"4");
+}
+
 TEST_F(PreferenceFile, GivesWayToAnotherWithItsOwnValues)
 {
     DataSource<int32_t> source("number", 7, true);

@@ -56,6 +56,19 @@ TEST(BrushTracker, ComesBackFromItsFile)
     EXPECT_NEAR(tracker.Item(2)->variant.radius, 3, 0.001);
 }
 
+TEST(BrushTracker, LeavesTheListOfAnotherProgram)
+{
+    const ScratchFolder place;
+    const std::wstring file = (place.path / "tracker.xml").wstring();
+    BLTrackerBuddy here("", file), there("", file);
+    here.Load();
+    there.Insert(brush_of_size(3), 1);
+    ASSERT_TRUE(there.WriteTrackerList());
+    EXPECT_TRUE(here.WriteTrackerList()) << "it has nothing to add";
+    ASSERT_TRUE(here.Load());
+    EXPECT_EQ(here.Count(), 1u);
+}
+
 TEST(BrushTracker, KeepsADamagedFileBesideTheNextOne)
 {
     const ScratchFolder place;
