@@ -76,13 +76,13 @@ void show_pointer_place(Point place)
     SetObjectsText(objects::info_xy, text, true);
 }
 
-// Shift with 1, 2 or 3: where a selection lets the brush paint.
+// Shift with 1, 2 or 3: where a selection lets the brush paint. Where digits are typed with Shift, they are digits.
 bool choose_drawing_mode(const EventRecord& event)
 {
     constexpr uint32_t first_key = 18, last_key = 20; // of the digits
-    const uint32_t key = event.message >> 8 & 0xFF;
+    const uint32_t key = event.message >> 8 & 0xFF, typed = event.message & 0xFF;
     if ((event.modifiers & (cmdKey | shiftKey | controlKey)) != shiftKey || key < first_key || key > last_key ||
-        !get_current_edit_area())
+        (typed >= '0' && typed <= '9') || !get_current_edit_area())
         return false;
     set_and_record_frisket_draw_mode(int(key - first_key));
     return true;

@@ -30,6 +30,7 @@
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/selections.h"
+#include "tavolin/views/document_input.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_zoom.h"
 
@@ -282,6 +283,21 @@ TEST_F(EditingTools, PaintOutsideASelectionOnlyWhereThereIsOne)
     clear_selection(document);
     Play("frisket_draw_mode 1\n");
     EXPECT_FALSE(document->selection_active);
+}
+
+TEST_F(EditingTools, PaintBesideTheSelectionAfterShiftAnd2UnlessThatTypes2)
+{
+    make_rectangle_selection(document, {10, 10, 60, 60}, SelectionMode::Replace);
+    const auto paints_inside_after = [&](char typed) {
+        EventRecord key = {};
+        key.what = keyDown;
+        key.message = 19 << 8 | typed;
+        key.modifiers = shiftKey;
+        document_key_down(key);
+        return bool(document->path_mode_alt);
+    };
+    EXPECT_TRUE(paints_inside_after('2'));
+    EXPECT_FALSE(paints_inside_after('@'));
 }
 
 TEST_F(EditingTools, KeepTheWandInsideItsRectangle)
