@@ -51,6 +51,7 @@ void save_to(canvas& document, const std::wstring& path)
     format.jpeg = jpeg_options();
     format.gif = gif_options();
     format.eps = eps_options();
+    format.file = {}; // whoever replaces it has agreed
     document.from_file = true;
     save_command();
 }

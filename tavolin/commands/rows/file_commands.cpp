@@ -62,6 +62,13 @@ void clear_command()
         message_box_by_key("Nothing Changed");
 }
 
+// The same for a mouse and for fingers, which have larger dialogs.
+template <void (*usual)(), void (*touch)()>
+void by_mode()
+{
+    touch_mode_is_on() ? touch() : usual();
+}
+
 constexpr CommandTableRow rows[] = {
     {"MenuFile|Capture_Brush_Category", 284, run<capture_category_command>,
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
@@ -79,7 +86,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Iterative_Save", no_number, run<save_next_version>, when(kDocumentModified, unless(kDocumentIsMovie))},
     {"MenuFile|New", 215, run<new_document_command>},
     {"MenuFile|NewSketchbook", no_number, run<Drafton::new_sketchbook_dialog>},
-    {"MenuFile|Open", 225, run<open_command>},
+    {"MenuFile|Open", 225, run<by_mode<open_command, touch_open_command>>},
     {"MenuFile|OpenRecent", 236, run<open_recent_document>},
     {"MenuFile|Place", 251, run<place_command>, when(kDocumentOpen)},
     {"MenuFile|Page_Setup", 241, run<page_setup>},
@@ -87,10 +94,11 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Quick_Clone", 62, run<quick_clone_from_preferences>, when(kDocumentOpen)},
     {"MenuFile|Restore_All_Variants", 275, run<restore_all_variants>},
     {"MenuFile|Restore_Default_Variant", 274, run<restore_default_variant>},
-    {"MenuFile|Revert", 276, run<revert_command>, when(kDocumentModified, kDocumentHasFile)},
-    {"MenuFile|Save", 282, run<save_command>, when(kDocumentModified)},
+    {"MenuFile|Revert", 276, run<by_mode<revert_command, touch_revert_command>>,
+     when(kDocumentModified, kDocumentHasFile)},
+    {"MenuFile|Save", 282, run<by_mode<save_command, touch_save_command>>, when(kDocumentModified)},
     {"MenuFile|SaveSketchbookAs", no_number, run<Drafton::save_sketchbook_as_dialog>, with_page},
-    {"MenuFile|Save_As", 283, run<save_as_command>, when(kDocumentOpen)},
+    {"MenuFile|Save_As", 283, run<by_mode<save_as_command, touch_save_as_command>>, when(kDocumentOpen)},
     {"MenuFile|Save_Variant", 293, run<save_variant_command>},
     {"MenuFile|Set_Default_Variant", 285, run<set_default_variant>},
     {"MenuFile|Exit", 265, run<quit_command>},

@@ -127,6 +127,15 @@ TEST_F(TouchSaving, TakesTheTypeThatThePainterNames)
     EXPECT_TRUE(fs::exists(folder.path / "Pictures/Trips/Cat.rif"));
 }
 
+TEST_F(TouchSaving, ReplacesAFileThatHeldMoreOnceThePainterAgrees)
+{
+    SaveAs(L"Cat.png");
+    save_format_of(*document).file_holds_more = true;
+    get_tactiva().pending_save_path = (folder.path / "Pictures/Trips/Cat.png").wstring();
+    CReplaceDialog(get_tactiva()).HandleResult("idReplace");
+    EXPECT_FALSE(save_format_of(*document).file_holds_more);
+}
+
 TEST_F(TouchSaving, GoesBackToThePaintingOnceThereIsOne)
 {
     document->source_file_name = "Bird.jpg";
