@@ -270,7 +270,10 @@ void EffectDialog::AddPopup(int16_t item, MenuHandle menu, int16_t& choice)
 void EffectDialog::AddColour(int16_t item, uint32_t& colour, int16_t prompt)
 {
     InstallUserItem(item);
-    const auto draw = [this, item, &colour] { draw_swatch(PlaceOf(item), colour); };
+    const auto draw = [this, item, &colour] {
+        const CurrentPort port(Dialog()); // another one is while the dialog is being made
+        draw_swatch(PlaceOf(item), colour);
+    };
     const auto choose = [draw, &colour, prompt](const EventRecord&) {
         uint8_t text[256] = {0};
         if (prompt)

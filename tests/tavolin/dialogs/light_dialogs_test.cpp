@@ -1,4 +1,5 @@
 #include "dialog_fixture.h"
+#include "tests/platform/toolbox/offscreen_port.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "platform/renderer/impasto.h"
@@ -61,6 +62,15 @@ TEST_F(LightDialogs, AddALightToATextureAndTurnIt)
 
     Type(VK_ESCAPE);
     EXPECT_FALSE(ask_for_surface_texture(last));
+}
+
+TEST_F(LightDialogs, DrawTheirColoursInNoOtherWindow)
+{
+    OffscreenPort other(1024, 768);
+    const std::vector<uint8_t> before = other.Copy();
+    Type(VK_ESCAPE);
+    surface_lighting_dialog();
+    EXPECT_EQ(other.Copy(), before);
 }
 
 TEST_F(LightDialogs, LeaveNoReliefWhenTheyAreCancelled)
