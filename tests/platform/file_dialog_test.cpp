@@ -106,6 +106,15 @@ TEST_F(FileDialogs, ATypedPathIsTakenWhereverTheKeysGo)
     EXPECT_EQ(dialog.Path(), Path("A.png"));
 }
 
+TEST_F(FileDialogs, ATypedPathMayBeginWithAFolderThatIsShown)
+{
+    std::ofstream(root / "files/Old/sea.png") << "x";
+    screen.TypeText(L"Old/sea.png");
+    screen.TypeKey(VK_RETURN, L"\r");
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(dialog.Path(), Path("Old/sea.png"));
+}
+
 TEST_F(FileDialogs, ReplacingIsAskedForAndCancelChangesNothing)
 {
     dialog.save = true;

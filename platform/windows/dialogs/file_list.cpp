@@ -59,10 +59,10 @@ void FileList::SelectName(const std::wstring& name)
     Select(found == m_items.end() ? -1 : int(found - m_items.begin()));
 }
 
-// A first letter alone may be a slip.
+// A first letter alone may be a slip, a slash begins a path.
 void FileList::FitsNoLine(const std::wstring& typed)
 {
-    if (typed.size() < 2)
+    if (typed.size() < 2 && typed != L"/")
         return;
     m_begun = typed;
     Report(name_begun);
@@ -81,12 +81,6 @@ LRESULT FileList::Handle(UINT message, WPARAM w, LPARAM l)
             Report(LBN_DBLCLK);
         return 0;
     }
-    case WM_CHAR:
-        if (w != L'/')
-            break;
-        m_begun = L"/";
-        Report(name_begun);
-        return 0;
     default:
         break;
     }
