@@ -16,6 +16,7 @@
 #include <cctype>
 #include <charconv>
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -245,9 +246,20 @@ bool write_color_set_file(const ColorSet& set, const std::wstring& path)
     return file.Finish();
 }
 
-void open_current_color_set()
+// A full disk leaves files without a byte. What is shipped takes their place; a set without colours has its sizes.
+static std::wstring current_file_with_content()
 {
     const std::wstring path = current_file();
+    std::error_code error;
+    if (std::filesystem::file_size(to_path(path), error) != 0 || !set_damaged_aside(path))
+        return path;
+    GetContentsManager().Record(ContentName::ColourSet).Close();
+    return current_file();
+}
+
+void open_current_color_set()
+{
+    const std::wstring path = current_file_with_content();
     known_text().clear();
     std::optional<ColourSetText> read = read_color_set_file(path);
     if (!read)

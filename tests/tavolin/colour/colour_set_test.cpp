@@ -2,6 +2,7 @@
 
 #include "platform/screen/memory_screen.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/files/dialog_locations.h"
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/colour/colour_set_file.h"
@@ -158,6 +159,18 @@ TEST_F(ColourSetFile, StaysAsAnotherProgramChangedIt)
     ASSERT_TRUE(write_color_set_file(set_of({0x0A0B0C}), path));
     EXPECT_TRUE(save_current_color_set());
     EXPECT_EQ(colours_of(read_color_set_file(path)->set), std::vector<uint32_t>{0x0A0B0C});
+    use_color_set({});
+}
+
+TEST_F(ColourSetFile, GivesWayToTheShippedOneWhenItIsEmpty)
+{
+    Write(Shipped("Colors.colors"), format_color_set(set_of({0x010203})));
+    DauberyContents& file = GetContentsManager().Record(ContentName::ColourSet);
+    ASSERT_EQ(file.Open(), 0);
+    fs::resize_file(file.GetPath(), 0);
+    open_current_color_set();
+    EXPECT_EQ(colours_of(color_set()), std::vector<uint32_t>{0x010203});
+    EXPECT_EQ(damaged_contents().size(), 1u) << "the painter is told";
     use_color_set({});
 }
 
