@@ -148,12 +148,12 @@ int16_t key_in_dialog(DialogRecord& dialog, const EventRecord& event)
     if (!dialog.textH || dialog.editField < 0 || key == kReturnCharacter || key == kEnterCharacter ||
         key == kEscapeCharacter)
         return 0;
-    const auto typed = char16_t(event.message >> 16);
+    const auto typed = wchar_t(event.message >> 16);
     if (event.modifiers & cmdKey && key >= ' ' && key != kDeleteCharacter) {
         if (!edit_command(dialog, char(key)))
             return 0;
     } else if (typed >= ' ' && typed != kDeleteCharacter && key >= ' ') {
-        const std::string text = wide_to_utf8(std::wstring(1, wchar_t(typed)));
+        const std::string text = wide_to_utf8(std::wstring(1, typed));
         TEInsert(text.data(), int32_t(text.size()), dialog.textH);
     } else {
         TEKey(key, dialog.textH);

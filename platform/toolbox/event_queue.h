@@ -46,5 +46,5 @@ struct ToolboxEvent {
     int32_t wheel_delta = 0; // 'mwdl'
 };
 
-// Of a key as the native window hears it.
-uint32_t key_message_of(int key, wchar_t typed);
+// Of a key as the native window hears it: the byte that it types, its code, and from bit 16 on the whole letter.
+uint64_t key_message_of(int key, wchar_t typed);

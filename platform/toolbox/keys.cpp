@@ -181,7 +181,7 @@ wchar_t letter_of(int key)
 
 } // namespace
 
-uint32_t key_message_of(int key, wchar_t typed)
+uint64_t key_message_of(int key, wchar_t typed)
 {
     const KeyRow* row = row_of(key);
     if (row && row->character)
@@ -189,8 +189,8 @@ uint32_t key_message_of(int key, wchar_t typed)
     const wchar_t character = typed >= L' ' ? typed : letter_of(key);
     if (character == 0)
         return 0;
-    const uint32_t unit = character > 0xFFFF ? 0xFFFD : uint32_t(character);
-    return unit << 16 | uint32_t(row ? row->code : 0) << 8 | mac_roman_byte(char32_t(character)).value_or('?');
+    return uint64_t(character) << 16 | uint32_t(row ? row->code : 0) << 8 |
+           mac_roman_byte(char32_t(character)).value_or('?');
 }
 
 void GetKeys(uint8_t keys[16])

@@ -114,7 +114,7 @@ LRESULT Qmw_EventKey(HWND native, UINT message, WPARAM wparam, LPARAM lparam)
 {
     if (message != WM_KEYDOWN && message != WM_SYSKEYDOWN)
         return default_answer(native, message, wparam, lparam);
-    const uint32_t key = key_message_of(int(wparam), typed_character(lparam));
+    const uint64_t key = key_message_of(int(wparam), typed_character(lparam));
     if (key == 0)
         return 0;
     const uint64_t command_key = packed_key(command_key_of(lparam)) << command_key_in_event;

@@ -62,6 +62,17 @@ TEST_F(TextsOnScreen, TurnTheCurveAndBack)
     EXPECT_EQ(layer->bounds, bounds);
 }
 
+TEST_F(TextsOnScreen, TakeWholeLettersFromTheKeyboard)
+{
+    new_tool(ToolKind::Text);
+    text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
+    screen.TypeText(L"A😀");
+    EventRecord first = {};
+    ASSERT_TRUE(GetNextEvent(keyDownMask, &first));
+    EXPECT_TRUE(text_key_down(first)); // and those that wait behind it
+    EXPECT_EQ(layer->text->placement.Text(), L"A😀");
+}
+
 TEST_F(TextsOnScreen, LeaveNoMarksBesideThePicture)
 {
     new_tool(ToolKind::Text);
