@@ -33,6 +33,7 @@ struct DocumentSaveFormat {
     std::optional<JpegSettings> jpeg;
     std::optional<EpsExportOptions> eps;
     bool keep_alpha;
+    bool came_see_through = false; // from a GIF file, which is proposed to be transparent again
 
     bool lacks_paint = false; // its PSD file has the look of the layers alone
 

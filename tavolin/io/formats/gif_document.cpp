@@ -82,6 +82,7 @@ canvas* read_gif_document(std::istream& stream, const TNxStringUTF8& path, const
         tell_file_problem(L"File is incomplete", path);
     if (reader.transparent_index())
         take_stored_mask(*document);
+    save_format_of(*document).came_see_through = reader.transparent_index().has_value();
     save_format_of(*document).file_holds_more = reader.HasFurtherPicture();
     document->resolution = 72;
     document->resolution_unit = 1;
@@ -91,12 +92,14 @@ canvas* read_gif_document(std::istream& stream, const TNxStringUTF8& path, const
 SaveResult write_gif_document(std::ostream& stream, canvas& document, const DocumentWriteOptions& options)
 {
     std::optional<GifExportOptions>& remembered = save_format_of(document).gif;
-    if (options.ask && !remembered) {
-        if (!gif_options_dialog(document, gif_options()))
-            return SaveResult::Cancelled;
-        remembered = gif_options();
-    }
     GifExportOptions chosen = remembered.value_or(gif_options());
+    if (!remembered)
+        chosen.transparent |= save_format_of(document).came_see_through;
+    if (options.ask && !remembered) {
+        if (!gif_options_dialog(document, chosen))
+            return SaveResult::Cancelled;
+        remembered = gif_options() = chosen;
+    }
     chosen.transparent = chosen.transparent && picture_has_selection(&document);
 
     DocumentProgress progress(title_saving, 2 * document.height);

@@ -112,6 +112,21 @@ TEST_F(GifFiles, AreTransparentOutsideTheSelection)
     EXPECT_TRUE(point_in_selection(Open(read_gif_document, Save(write_gif_document)).get(), {.v = 20, .h = 30}));
 }
 
+TEST_F(GifFiles, StayTransparentWhenTheyAreSavedAgain)
+{
+    make_rectangle_selection(document.get(), {10, 20, 100, 200}, SelectionMode::Replace);
+    for (const bool transparent : {true, false}) {
+        gif_options().transparent = transparent;
+        const Owned<canvas> opened = Open(read_gif_document, Save(write_gif_document));
+        gif_options().transparent = false;
+        std::stringstream stream;
+        ASSERT_EQ(write_gif_document(stream, *opened, {}), SaveResult::Saved);
+        GifReader reader(stream);
+        ASSERT_EQ(reader.Open(), GifReader::State::sound);
+        EXPECT_EQ(reader.transparent_index().has_value(), transparent);
+    }
+}
+
 TEST_F(GifFiles, TakeTheirPaletteFromTheColourSet)
 {
     const ColorSet kept = color_set();
