@@ -27,6 +27,7 @@ enum Part : uint32_t {
     clear_picture = 64, // a layer that stands for the whole picture, as files with transparency are opened
     painted_layers = 128,
     other_layers = 256, // texts, shapes, layers with floaters, and whatever else becomes pixels
+    links = 512,        // of the picture or a layer, for image maps
     everything = 0xFFFFFFFF
 };
 
@@ -58,14 +59,22 @@ bool has_content(const picture& owner, picture_database picture::*plane, uint32_
     return database_ref_is_valid(owner.*plane) && shrink_to_content(owner.*plane, area, bits);
 }
 
-bool has_notes(canvas& document)
+bool has_in_any(canvas& document, bool (*has)(const cruiser& item))
 {
-    bool found = !list_is_empty(&document.annotations);
-    for_each_layer_in(document, [&](cruiser& item) {
-        const auto* const owner = dynamic_cast<const picture*>(&item);
-        found |= owner && !list_is_empty(&owner->annotations);
-    });
+    bool found = has(document);
+    for_each_layer_and_group_in(document, [&](cruiser& item) { found |= has(item); });
     return found;
+}
+
+bool has_notes(const cruiser& item)
+{
+    const auto* const owner = dynamic_cast<const picture*>(&item);
+    return owner && !list_is_empty(&owner->annotations);
+}
+
+bool has_link(const cruiser& item)
+{
+    return item.link_url.Length() > 0;
 }
 
 bool is_clear_picture(const canvas& document)
@@ -84,9 +93,9 @@ bool is_clear_picture(const canvas& document)
 bool holds_painted_layers_alone(const cruiser_group& holder)
 {
     return std::ranges::all_of(list_members<const cruiser>(holder.members), [](const cruiser& item) {
-        return item.type == CruiserType::Group
-                   ? holds_painted_layers_alone(static_cast<const cruiser_group&>(item))
-                   : is_plain_image(item) && list_is_empty(&static_cast<const layer&>(item).members);
+        return item.type == CruiserType::Group ? holds_painted_layers_alone(static_cast<const cruiser_group&>(item))
+                                               : is_plain_image(item) && !(item.flags & cruiser_flag::clone_source) &&
+                                                     list_is_empty(&static_cast<const layer&>(item).members);
     });
 }
 
@@ -103,9 +112,13 @@ uint32_t parts_of(canvas& document)
 {
     const int channels = list_count(&document.mask_channels);
     const std::pair<Part, bool> found[] = {
-        {guides, !document.guides.IsEmpty()}, {mosaic_tiles, mosaic_of(document).TileCount() > 0},
-        {annotations, has_notes(document)},   {relief, has_content(document, &picture::depth_plane)},
-        {one_channel, channels > 0},          {further_channels, channels > 1},
+        {guides, !document.guides.IsEmpty()},
+        {mosaic_tiles, mosaic_of(document).TileCount() > 0},
+        {annotations, has_in_any(document, has_notes)},
+        {relief, has_content(document, &picture::depth_plane)},
+        {links, has_in_any(document, has_link)},
+        {one_channel, channels > 0},
+        {further_channels, channels > 1},
     };
     uint32_t parts = layers_in(document);
     for (const auto& [part, is_there] : found)

@@ -409,6 +409,10 @@ TEST_F(Saving, KnowsWhatEachTypeLeavesOut)
     list_remove(note);
     delete note;
 
+    document->link_url = L"https://example.org";
+    EXPECT_EQ(kept_by(), Types{riff});
+    document->link_url = {};
+
     ASSERT_TRUE(ensure_impasto_map(document.get()));
     EXPECT_EQ(kept_by().size(), std::size(types)) << "it is flat";
     const uint32_t flat = document->depth_plane->GetConstValue(), raised = flat + 7;
