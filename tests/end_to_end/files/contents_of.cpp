@@ -20,6 +20,7 @@
 #include "tavolin/text/text_object.h"
 
 #include <algorithm>
+#include <cmath>
 #include <sstream>
 #include <vector>
 
@@ -122,11 +123,10 @@ void tell_channel(const Teller& teller, const picture& owner, const mask_channel
 {
     teller.Tell("name", channel.name);
     teller.Tell("look of channel", channel.shown, channel.opacity, channel.color);
-    teller.Tell("holds what is selected", channel.view_masked);
     teller.TellRows("values", 0, [&](int v, int h, std::vector<uint32_t>& row) {
         std::vector<uint8_t> values(row.size());
         channel.database->pb_get_mask_packed(v - owner.origin_v, h - owner.origin_h, int(row.size()), values.data(),
-                                             false);
+                                             channel.view_masked);
         std::ranges::copy(values, row.begin());
     });
 }
@@ -345,7 +345,7 @@ Contents contents_of(canvas& document)
     Contents contents;
     const Teller teller(contents, document);
     teller.Tell("size", document.width, document.height);
-    teller.Tell("resolution", document.resolution);
+    teller.Tell("resolution", std::lround(document.resolution));
     teller.Tell("units", document.resolution_unit, document.width_unit, document.height_unit,
                 document.resolution_display_unit);
     teller.Tell("canvas is hidden", document.IsHidden());

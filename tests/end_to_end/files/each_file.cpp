@@ -35,7 +35,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <set>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -99,38 +99,44 @@ bool looks_alike(const std::string& a, const std::string& b)
     return others < a.size() / few;
 }
 
-using Names = std::set<std::string>;
+// What was before and after, by name.
+using Differences = std::map<std::string, std::string>;
 
-// By their names up to the first layer, channel or path.
-Names differences(const Standing& before, const Standing& after, bool exactly)
+Differences differences(const Standing& before, const Standing& after)
 {
-    Names names;
-    const auto compare = [&](const Contents& a, const Contents& b) {
-        for (const auto& [name, value] : a) {
-            const auto same = b.find(name);
-            if (same == b.end() || same->second != value)
-                names.insert(exactly ? name + " (" + value + " : " + (same == b.end() ? "" : same->second) + ")"
-                                     : name.substr(0, name.find('/')));
-        }
+    Differences found;
+    const auto note = [&](const std::string& name) {
+        const auto value = [&](const Contents& contents) {
+            const auto told = contents.find(name);
+            return told == contents.end() ? "none" : told->second;
+        };
+        const std::string first = value(before.contents), second = value(after.contents);
+        const bool follows_from_selection = name.starts_with("path ") && first == "none";
+        if (first != second && !follows_from_selection)
+            found[name] = first + " > " + second;
     };
-    compare(before.contents, after.contents);
-    if (!exactly)
-        compare(after.contents, before.contents);
-    else
-        for (const auto& [name, value] : after.contents)
-            if (!before.contents.contains(name) && !name.starts_with("path ")) // which follow from the selection
-                names.insert(name + " ( : " + value + ")");
+    for (const Standing* const standing : {&before, &after})
+        for (const auto& [name, value] : standing->contents)
+            note(name);
     if (!looks_alike(before.look, after.look))
-        names.insert("LOOK");
-    return names;
+        found["LOOK"] = "another";
+    return found;
 }
 
-std::string joined(const auto& texts)
+std::string joined(const std::vector<std::string>& texts)
 {
     std::string all;
     for (const std::string& text : texts)
         all += (all.empty() ? "" : "; ") + text;
     return all;
+}
+
+std::string joined(const Differences& differences)
+{
+    std::vector<std::string> texts;
+    for (const auto& [name, values] : differences)
+        texts.push_back(name + " (" + values + ")");
+    return joined(texts);
 }
 
 // What nobody misses, by parts of its name, and in whose files.
@@ -154,6 +160,7 @@ constexpr Trifle trifles[] = {
     {"look of mask"},
     {"look of", others},
     {"is open", others},
+    {"nozzle", others}, // names of files tell it, too
     {"is locked", others},
     {"chooses its method", others},
     {"paper color", others},
@@ -162,7 +169,7 @@ constexpr Trifle trifles[] = {
     {"divine proportion", others},
     {"layout grid", others},
     {"lights", others},
-    // what can be selected again
+    // what can be selected again, and what others take for it
     {"selected", others},
     {"selection", others},
     {"path ", others},
@@ -177,15 +184,16 @@ constexpr Trifle trifles[] = {
     {"relief", "frm"},
     // what a type has no room for, and never had
     {"resolution", "tga gif frm"},
+    {"channel 1/name", "tif tga pct"},
     {"profile", "bmp pcx tga gif pct frm"},
 };
 
-void leave_out_trifles(Names& names, const std::string& type, bool of_all_types)
+void leave_out_trifles(Differences& found, const std::string& type, bool of_all_types)
 {
-    std::erase_if(names, [&](const std::string& name) {
+    std::erase_if(found, [&](const auto& difference) {
         return std::ranges::any_of(trifles, [&](const Trifle& trifle) {
             const bool counts = of_all_types ? !trifle.types : trifle.types && std::strstr(trifle.types, type.c_str());
-            return counts && name.find(trifle.name) != name.npos;
+            return counts && difference.first.find(trifle.name) != std::string::npos;
         });
     });
 }
@@ -244,9 +252,8 @@ private:
             return;
         m_type = type;
         m_ending = ending;
-        m_always_lost = {};
         for (const UnusualContent& content : unusual_contents())
-            if (&content == unusual_contents().data() || IsWanted(content.name, false))
+            if (IsWanted(content.name, false))
                 Try(content);
     }
 
@@ -301,8 +308,6 @@ private:
         if (!opened)
             return;
         const Standing first(*opened);
-        if (content.name == unusual_contents()[0].name)
-            m_always_lost = differences(before, first, false);
         Tell("", before, first, asked);
         SaveAgain(*opened, file, first);
     }
@@ -348,6 +353,7 @@ private:
     void SaveAgain(canvas& document, const fs::path& file, const Standing& first)
     {
         note_document_changed(document);
+        const bool was_opened_in_part = save_format_of(document).file_holds_more;
         std::vector<std::string> asked;
         {
             const Questions saving;
@@ -356,20 +362,18 @@ private:
         }
         AskAtClosing(document, asked);
         if (canvas* const again = Open(file)) {
-            Tell("opened and saved: ", first, Standing(*again), asked);
+            Tell("opened and saved: ", first, Standing(*again), asked, was_opened_in_part);
             Close(again);
         }
     }
 
-    void Tell(const char* when, const Standing& before, const Standing& after, const std::vector<std::string>& asked)
+    void Tell(const char* when, const Standing& before, const Standing& after, const std::vector<std::string>& asked,
+              bool has_reason_to_ask = false)
     {
-        const bool exactly = m_type == file_type_id::riff || m_type == file_type_id::photoshop;
-        Names lost = differences(before, after, exactly);
-        if (!exactly && !*when)
-            std::erase_if(lost, [&](const std::string& name) { return m_always_lost.contains(name); });
+        Differences lost = differences(before, after);
         if (!m_tells_all)
             leave_out_trifles(lost, m_ending.substr(1), true);
-        const bool has_reason_to_ask = !lost.empty();
+        has_reason_to_ask |= !lost.empty();
         if (!m_tells_all)
             leave_out_trifles(lost, m_ending.substr(1), false);
         const char* const mark = !lost.empty() && asked.empty()         ? "!! lost without a word: "
@@ -387,7 +391,6 @@ private:
     MemoryScreen m_screen = MemoryScreen(1280, 800);
     file_type_id m_type = file_type_id::riff;
     std::string m_ending, m_name;
-    Names m_always_lost; // also by plain pictures
     int m_filter = 0, m_turns = 0, m_starting = 0;
 };
 
