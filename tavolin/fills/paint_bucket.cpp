@@ -14,6 +14,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
 #include "tavolin/layers/annotations.h"
+#include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_playback.h"
 
 #include <algorithm>
@@ -88,6 +89,13 @@ void rename_annotated_colours(canvas& document, const FillTarget& target, const 
     }
 }
 
+void record_click(const FillTarget& target, Point seed, const std::optional<Rect>& limit)
+{
+    if (target.IsMask() || !target.Pixels().is_canvas)
+        record_painted_from({target.Place().top, target.Place().left});
+    record_bucket_click(seed, limit);
+}
+
 void fill_connected(canvas& document, FillTarget& target, Point seed, const std::optional<Rect>& limit,
                     bool between_lines)
 {
@@ -108,7 +116,7 @@ void fill_connected(canvas& document, FillTarget& target, Point seed, const std:
     area.Paint(*paint);
     target.Finish(filled);
     rename_annotated_colours(document, target, area);
-    record_bucket_click(seed, limit);
+    record_click(target, seed, limit);
 }
 
 } // namespace
@@ -164,7 +172,7 @@ void fill_from_point(canvas* document, Point point, const std::optional<Rect>& l
     const bool between_lines = fills_between_lines(*document, *target);
     if (picture_has_selection(document) && !between_lines) {
         if (fill_selection_at(*document, *target, point))
-            record_bucket_click(seed, {});
+            record_click(*target, seed, {});
         return;
     }
     fill_connected(*document, *target, seed,

@@ -10,6 +10,7 @@
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/fill_source.h"
 #include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/erasing.h"
@@ -142,17 +143,17 @@ constexpr NumberScriptCommand clicking = {"paint_bucket_click_3", bucket_click_n
                                           click_fields};
 constexpr NumberScriptCommand first_clicking = {"paint_bucket_click", 52, ScriptNeeds::Picture, click_fields};
 
-// On the picture that is painted now.
-Point played_point(const ScriptCall& call, int32_t h, int32_t v)
-{
-    Point point = {to_short(v), to_short(h)};
-    rect_mapping_map_point(playback_mapping(call), point);
-    return point;
-}
+// In the document.
+struct PlayedClick {
+    Point place;
+    std::optional<Rect> limit;
+};
 
-// The point of the document that is clicked; nothing where that cannot be painted on.
-std::optional<Point> find_clicked_point(canvas& document, const ScriptCall& call, ScriptNumbers place)
+// Nothing where that cannot be painted on.
+std::optional<PlayedClick> find_click(canvas& document, const ScriptCall& call, ScriptNumbers place)
 {
+    const std::optional<Point> recorded_origin = take_painted_from(call);
+    const std::optional<Rect> limit = std::exchange(played_limit, {});
     const bool on_mask = MaskValues(document).Exist();
     if (refuse_locked_target(document))
         return {};
@@ -161,27 +162,26 @@ std::optional<Point> find_clicked_point(canvas& document, const ScriptCall& call
     const picture* const target = current_paint_layer();
     if (!target)
         return {};
-    const Point click = played_point(call, place[0], place[1]);
-    return Point{to_short(click.v + target->origin_v), to_short(click.h + target->origin_h)};
+    const Point origin = recorded_origin.value_or(Point{target->origin_v, target->origin_h});
+    PlayedClick click = {{to_short(place[1] + origin.v), to_short(place[0] + origin.h)}, limit};
+    rect_mapping_map_point(playback_mapping(call), click.place);
+    if (click.limit) {
+        click.limit = moved_rect(*click.limit, origin.h, origin.v);
+        rect_mapping_map_rect(playback_mapping(call), *click.limit);
+    }
+    return click;
 }
 
 void play_click(canvas& document, const ScriptCall& call, ScriptNumbers place)
 {
-    const std::optional<Point> click = find_clicked_point(document, call, place);
-    if (!click)
-        return;
-    std::optional<Rect> limit = std::exchange(played_limit, {});
-    if (const picture* const target = current_paint_layer(); limit && target)
-        limit = moved_rect(*limit, target->origin_h, target->origin_v);
-    fill_from_point(&document, *click, limit);
+    if (const std::optional<PlayedClick> click = find_click(document, call, place))
+        fill_from_point(&document, click->place, click->limit);
 }
 
 bool limit_command(const ScriptCall& call)
 {
-    return run_number_script_command(call, limiting, limit_command, [&call](ScriptNumbers sides) {
-        const Point top_left = played_point(call, sides[1], sides[0]);
-        const Point bottom_right = played_point(call, sides[3], sides[2]);
-        played_limit = Rect{top_left.v, top_left.h, bottom_right.v, bottom_right.h};
+    return run_number_script_command(call, limiting, limit_command, [](ScriptNumbers sides) {
+        played_limit = Rect{to_short(sides[0]), to_short(sides[1]), to_short(sides[2]), to_short(sides[3])};
     });
 }
 
@@ -201,10 +201,10 @@ bool first_click_command(const ScriptCall& call)
         set_bucket_options(exact);
         if (played_fill == ToldFill::LikeColours)
             return play_click(document, call, place);
-        if (const std::optional<Point> click = find_clicked_point(document, call, place)) {
-            fill_as_told(document, *click, played_fill);
-            const Point played = played_point(call, place[0], place[1]);
-            record_script_numbers(first_clicking, {played.h, played.v});
+        if (const std::optional<PlayedClick> click = find_click(document, call, place)) {
+            fill_as_told(document, click->place, played_fill);
+            record_painted_from({}); // whatever it was
+            record_script_numbers(first_clicking, {click->place.h, click->place.v});
         }
     });
 }
@@ -334,9 +334,9 @@ bool rectangle_command(const ScriptCall& call)
     canvas* const document = current_document();
     if (!complete || !document)
         return false;
-    const Point top_left = played_point(call, sides[1], sides[0]),
-                bottom_right = played_point(call, sides[3], sides[2]);
-    const Rect area = common_rect({top_left.v, top_left.h, bottom_right.v, bottom_right.h}, document->Whole());
+    Rect area = {sides[0], sides[1], sides[2], sides[3]};
+    rect_mapping_map_rect(playback_mapping(call), area);
+    area = common_rect(area, document->Whole());
     if (is_empty_rect(area))
         return true;
     erase_selected_area(*document, *document, area, uint32_t(colour),

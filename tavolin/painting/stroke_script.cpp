@@ -1,6 +1,7 @@
 #include "tavolin/painting/stroke_script.h"
 
 #include "bristlon/engine/engine.h"
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/methods.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/brushes/variant_swap.h"
@@ -14,6 +15,7 @@
 #include "tavolin/painting/stroke_options.h"
 #include "tavolin/painting/stroke_records.h"
 #include "tavolin/scripts/held_records.h"
+#include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/unchanged_steps.h"
@@ -92,6 +94,7 @@ bool start_playback(ScriptPlaybackNode& node)
 {
     node.stroke_open = true;
     node.first_point_pending = true;
+    node.painted_from.reset();
     begin_ink_eraser();
     get_variant_swap().SwapIn();
     const StrokeVerdict verdict = judge_stroke(StrokeCaller::Script);
@@ -101,14 +104,19 @@ bool start_playback(ScriptPlaybackNode& node)
     return verdict != StrokeVerdict::Refuse;
 }
 
+Point origin_of_paint_target()
+{
+    return {paint_target_origin_v(nullptr), paint_target_origin_h(nullptr)};
+}
+
 bool replay_stroke_point(BrushSavePnt point, ScriptPlaybackNode& node)
 {
     if (node.skip_points)
         return true;
+    const Point origin = node.painted_from.value_or(origin_of_paint_target());
+    point.x = fixed_sum(point.x, origin.h * 65536);
+    point.y = fixed_sum(point.y, origin.v * 65536);
     rect_mapping_map_brush_point(node.mapping, point);
-    const picture* const target = stroke_state().paint_picture;
-    point.x += paint_target_origin_h(target) * 65536;
-    point.y += paint_target_origin_v(target) * 65536;
     if (!std::exchange(node.first_point_pending, false)) {
         stroke_continue_to(point);
         return true;
@@ -239,6 +247,8 @@ BrushSavePnt record_stroke_start(const BrushSavePnt& point)
     if (current_variant().color_variability_type == ColorVariabilityType::ColorSet)
         tell_painted_color_set();
     record_script_opcode(start_opcode);
+    if (const StrokeState& stroke = stroke_state(); stroke.mask_frame || !stroke.paint_picture->is_canvas)
+        record_painted_from(origin_of_paint_target());
     if (stroke_state().wash_dries)
         record_dry_command();
     return record_stroke_point(point);
@@ -273,6 +283,7 @@ void stroke_end_playback(ScriptPlaybackNode& node)
     if (!node.skip_points)
         stroke_finish();
     stroke_state().wash_dries = false; // of a stroke that did not come about
+    node.painted_from.reset();
     get_variant_swap().SwapOut();
     end_ink_eraser();
 }

@@ -247,6 +247,19 @@ bool rectangle_command(const ScriptCall& call)
     });
 }
 
+// --- painted_from
+
+constexpr ScriptNumberField origin_fields[] = {{"h"}, {"v"}};
+constexpr NumberScriptCommand origin_record = {"painted_from", 362, ScriptNeeds::Picture | quiet, origin_fields};
+
+bool origin_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, origin_record, origin_command, [&call](ScriptNumbers told) {
+        if (call.node)
+            call.node->painted_from = Point{int16_t(told[1]), int16_t(told[0])};
+    });
+}
+
 // --- view_rot_angle: of older scripts. The text has the angle in quotes, or as the number that is stored.
 
 bool parse_angle(ScriptTextCursor& text, Fixed& angle)
@@ -403,8 +416,8 @@ bool version_command(const ScriptCall& call)
 }
 
 const ScriptCommands commands = {time_command<kStartTime>, time_command<kEndTime>, name_command<0>, name_command<1>,
-                                 name_command<2>,          rectangle_command,      angle_command,   random_command,
-                                 daubery_3_command,        version_command};
+                                 name_command<2>,          rectangle_command,      origin_command,  angle_command,
+                                 random_command,           daubery_3_command,      version_command};
 
 } // namespace
 
@@ -472,6 +485,11 @@ void record_end_time()
 void record_reference_rectangle(const Rect& selected)
 {
     record_script_numbers(rectangle_record, {selected.top, selected.left, selected.bottom, selected.right});
+}
+
+void record_painted_from(Point origin)
+{
+    record_script_numbers(origin_record, {origin.h, origin.v});
 }
 
 std::optional<RecordingInfo> read_recording_info(ScriptSession& script)

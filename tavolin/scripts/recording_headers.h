@@ -22,6 +22,10 @@ void record_start_time();
 void record_end_time();
 void record_reference_rectangle(const Rect& selected); // what is played into another one is mapped onto it
 
+// Where in the document the pixels of a layer or mask begin, ahead of places that count from there: the layer that they
+// are played on may begin elsewhere.
+void record_painted_from(Point origin);
+
 // What a recording tells of itself; nothing when it does not.
 struct RecordingInfo {
     std::string time, artist;

@@ -306,6 +306,11 @@ const RectMapping& playback_mapping(const ScriptCall& call)
     return call.node ? call.node->mapping : none;
 }
 
+std::optional<Point> take_painted_from(const ScriptCall& call)
+{
+    return call.node ? std::exchange(call.node->painted_from, {}) : std::nullopt;
+}
+
 bool playback_start(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
 {
     if (!script && mode == PlaybackMode::Script)

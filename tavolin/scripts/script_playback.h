@@ -34,6 +34,7 @@ struct ScriptPlaybackNode {
     bool copy_is_missing = false; // what it copied last could not be copied here: the clipboard holds something else
     bool works_in_front = false;  // instead of on the missing one
     int16_t script_version = 0;   // of the program that recorded it, newest_script_version for ours; 0: not told
+    std::optional<Point> painted_from; // that the next places count from; none: where the target's pixels begin here
 
     // The movie that it plays onto
     std::shared_ptr<const LayersAboveMovie> layers_before;
@@ -52,6 +53,7 @@ void end_played_undo_group(ScriptPlaybackNode& node); // the innermost one
 
 struct ScriptCall;
 const RectMapping& playback_mapping(const ScriptCall& call); // inactive for a command that no script plays
+std::optional<Point> take_painted_from(const ScriptCall& call); // which was told for this command alone
 
 // Playing a script does again what was recorded, on the current document: one record whenever the event loop has
 // nothing else to do, so that the user sees it and can stop it.
