@@ -9,7 +9,6 @@
 #include "tavolin/undo/document_change.h"
 
 #include <array>
-#include <optional>
 #include <span>
 #include <utility>
 
@@ -141,9 +140,7 @@ void mark_current_document(bool only_shown)
     canvas* const document = current_document();
     if (!document)
         return;
-    std::optional<ChangeWithoutWork> no_work;
-    if (only_shown)
-        no_work.emplace(*document);
+    const SmallChange small(*document, only_shown ? UnsavedWork::None : UnsavedWork::Picture);
     note_document_changed(*document);
 }
 

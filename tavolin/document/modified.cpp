@@ -4,36 +4,45 @@
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/upcalls/layers_panel.h"
 
+#include <algorithm>
 #include <map>
 
 namespace
 {
 
-// The last change of each document where all since it was saved were no work. No two changes have the same number: what
-// a closed document leaves here fits no other.
-std::map<const canvas*, uint64_t>& changes_without_work()
+struct KnownChange {
+    uint64_t number;
+    UnsavedWork work; // up to there
+};
+
+// The last change of each document where all since it was saved were small. No two changes have the same number: what a
+// closed document leaves here fits no other.
+std::map<const canvas*, KnownChange>& small_changes()
 {
-    static std::map<const canvas*, uint64_t> changes;
+    static std::map<const canvas*, KnownChange> changes;
     return changes;
 }
 
 } // namespace
 
-ChangeWithoutWork::ChangeWithoutWork(canvas& document)
-    : m_document(document), m_had_no_work(has_no_work_to_save(document))
+UnsavedWork unsaved_work(const canvas& document)
+{
+    if (!document.modified)
+        return UnsavedWork::None;
+    const auto found = small_changes().find(&document);
+    const bool is_known = found != small_changes().end() && found->second.number == document.last_change;
+    return is_known ? found->second.work : UnsavedWork::Picture;
+}
+
+SmallChange::SmallChange(canvas& document, UnsavedWork work)
+    : m_document(document), m_work(std::max(work, unsaved_work(document)))
 {
 }
 
-ChangeWithoutWork::~ChangeWithoutWork()
+SmallChange::~SmallChange()
 {
-    if (m_had_no_work)
-        changes_without_work()[&m_document] = m_document.last_change;
-}
-
-bool has_no_work_to_save(const canvas& document)
-{
-    const auto found = changes_without_work().find(&document);
-    return !document.modified || (found != changes_without_work().end() && found->second == document.last_change);
+    if (m_work != UnsavedWork::Picture)
+        small_changes()[&m_document] = {m_document.last_change, m_work};
 }
 
 bool& pending_refresh_flag()

@@ -6,20 +6,23 @@ struct canvas;
 // is being worked on, and asks for a refresh of the palettes.
 void mark_document_modified(canvas* document, bool modified);
 
-// Around a change that nobody misses when the picture is closed: of what is selected, which layer is chosen, or what is
-// shown beside the picture.
-class ChangeWithoutWork
+// What would be gone if a document were closed now, the least first.
+enum class UnsavedWork { None, Selection, Picture };
+UnsavedWork unsaved_work(const canvas& document);
+
+// Around a change that leaves the picture as it is: of the selection, or of what is no work, such as the layer that is
+// chosen, and what is shown beside the picture.
+class SmallChange
 {
 public:
-    explicit ChangeWithoutWork(canvas& document);
-    ~ChangeWithoutWork();
-    ChangeWithoutWork(const ChangeWithoutWork&) = delete;
+    SmallChange(canvas& document, UnsavedWork work);
+    ~SmallChange();
+    SmallChange(const SmallChange&) = delete;
 
 private:
     canvas& m_document;
-    const bool m_had_no_work;
+    const UnsavedWork m_work; // with that of the changes before
 };
-bool has_no_work_to_save(const canvas& document); // since its file was written, there were no other changes
 
 // Raised by changes; the idle pass refreshes the palettes that show document state and clears it.
 bool& pending_refresh_flag();

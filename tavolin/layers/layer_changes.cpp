@@ -127,7 +127,7 @@ void select_layer(canvas* document, cruiser* wanted, bool extend)
 
 void choose_layer(canvas* document, cruiser* wanted, bool extend)
 {
-    const ChangeWithoutWork no_work(*document);
+    const SmallChange small(*document, UnsavedWork::None);
     if (!extend && wanted != document->current_layer && current_text_is_empty(*document))
         clear_current_layer(document, true);
     select_layer(document, wanted, extend);
@@ -142,7 +142,7 @@ void clear_current_layer(canvas* document, bool record)
     }
     if (!document->current_layer || !document->view)
         return;
-    const ChangeWithoutWork no_work(*document);
+    const SmallChange small(*document, UnsavedWork::None);
     unselect_all_layers(document);
     set_current_layer(document, nullptr);
     tell_document_changed(*document);

@@ -93,7 +93,7 @@ void deselect()
 
 void remove_selection(canvas& document, int16_t step_name)
 {
-    const ChangeWithoutWork no_work(document);
+    const SmallChange small(document, UnsavedWork::Selection);
     DocumentChange change(document);
     prepare_undo_selection(&document, step_name);
     document.removed_selection = capture_selection(&document, false);
@@ -121,7 +121,7 @@ void reselect()
     canvas* const document = current_document();
     if (!document || !can_reselect(*document))
         return;
-    const ChangeWithoutWork no_work(*document);
+    const SmallChange small(*document, UnsavedWork::Selection);
     DocumentChange change(*document);
     prepare_undo_selection(document, int16_t(reselect_record.opcode));
     if (!ended_selection_stands(*document)) {

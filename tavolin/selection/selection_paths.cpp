@@ -119,7 +119,7 @@ bool select_path(canvas* document, OwnedFrisket path, SelectionMode mode, PathSt
     if (mode == SelectionMode::Intersect && had_selection)
         return select_common_part(document, *path);
 
-    const ChangeWithoutWork no_work(*document);
+    const SmallChange small(*document, UnsavedWork::Selection);
     DocumentChange change(*document);
     std::optional<VanishingSelection> before;
     if (mode == SelectionMode::Subtract)

@@ -204,7 +204,7 @@ bool select_covered(canvas* document, const Rect& area, const CoverageRow& read,
             select_nothing(document);
         return false;
     }
-    const ChangeWithoutWork no_work(*document);
+    const SmallChange small(*document, UnsavedWork::Selection);
     DocumentChange change(*document);
     std::optional<VanishingSelection> before;
     if (mode == SelectionMode::Subtract || mode == SelectionMode::Intersect)

@@ -44,7 +44,7 @@ bool is_worth_a_question(canvas& document)
     if (frames_lack_something(document))
         return true;
     const bool has_drawn_selection = picture_has_selection(&document) && !document.selection_is_rect;
-    return document.modified && (has_drawn_selection || !has_no_work_to_save(document));
+    return unsaved_work(document) >= (has_drawn_selection ? UnsavedWork::Selection : UnsavedWork::Picture);
 }
 
 } // namespace

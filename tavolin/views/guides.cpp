@@ -225,7 +225,7 @@ uint32_t colour_of_new_guide(const canvas& document)
 
 void toggle_guides(canvas& document)
 {
-    const ChangeWithoutWork no_work(document);
+    const SmallChange small(document, UnsavedWork::None);
     document.guides.shown = !document.guides.shown;
     document.UpdateView();
     set_ui_state(kGuidesShown, document.guides.shown);
@@ -234,7 +234,7 @@ void toggle_guides(canvas& document)
 
 void toggle_snap_to_guides(canvas& document)
 {
-    const ChangeWithoutWork no_work(document);
+    const SmallChange small(document, UnsavedWork::None);
     document.guides.snap = !document.guides.snap;
     set_ui_state(kSnapsToGuides, document.guides.snap);
     tell_document_changed(document);

@@ -216,7 +216,7 @@ void toggle_rulers()
     if (!area)
         return;
     canvas& document = *area->GetPicture();
-    const ChangeWithoutWork no_work(document);
+    const SmallChange small(document, UnsavedWork::None);
     document.ruler.shown = !document.ruler.shown;
     redraw_edit_area(*area);
     set_ui_state(kRulersShown, document.ruler.shown);
@@ -228,7 +228,7 @@ void toggle_snap_to_ruler_ticks()
     canvas* const document = current_document();
     if (!document)
         return;
-    const ChangeWithoutWork no_work(*document);
+    const SmallChange small(*document, UnsavedWork::None);
     document->ruler.snap = !document->ruler.snap;
     tell_document_changed(*document);
 }

@@ -28,6 +28,7 @@
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/selection/stored_selection.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/undo/memory_shortage.h"
@@ -451,6 +452,8 @@ TEST_F(Saving, IsNoQuestionWhereAPainterOnlyLookedAround)
 {
     const ShownPixels window(*document);
     cruiser* const layers[] = {add_layer({10, 10, 60, 60}), add_layer({20, 20, 60, 60})};
+    fill_picture_rect(document.get(), {10, 10, 50, 50}, 0, true, false);
+    take_stored_mask(*document); // drawn, and in the file
     mark_document_modified(document.get(), false);
     choose_layer(document.get(), layers[0], false);
     choose_layer(document.get(), layers[1], false);
@@ -463,7 +466,7 @@ TEST_F(Saving, IsNoQuestionWhereAPainterOnlyLookedAround)
     EXPECT_TRUE(document->modified) << "it can be saved";
     EXPECT_TRUE(confirm_close_document(*document));
     show_layer(*document, *layers[0], false);
-    EXPECT_FALSE(has_no_work_to_save(*document));
+    EXPECT_EQ(unsaved_work(*document), UnsavedWork::Picture);
 }
 
 TEST_F(Saving, IsNoQuestionWhereOnlyAPlainSelectionChanged)
@@ -477,7 +480,7 @@ TEST_F(Saving, IsNoQuestionWhereOnlyAPlainSelectionChanged)
     EXPECT_TRUE(confirm_close_document(*document));
     note_document_changed(*document);
     select();
-    EXPECT_FALSE(has_no_work_to_save(*document)) << "there is other work";
+    EXPECT_EQ(unsaved_work(*document), UnsavedWork::Picture) << "there is other work";
 }
 
 TEST_F(Saving, WithoutLayersLeavesThemAsUnsavedAsBefore)
