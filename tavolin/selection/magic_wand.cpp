@@ -14,6 +14,8 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/rect_mapping.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
@@ -229,6 +231,8 @@ constexpr NumberScriptCommand down_record = {"magic_wand_down", 267, ScriptNeeds
 void record_wand(const Wand& used, SelectionMode mode, bool contiguous)
 {
     const int16_t left = used.target->origin_h, top = used.target->origin_v;
+    if (!used.target->is_canvas)
+        record_painted_from({top, left});
     for (const Point place : used.others)
         record_script_numbers(place_record, {place.h - left, place.v - top});
     if (const auto& limit = used.limit)
@@ -264,8 +268,10 @@ bool place_command(const ScriptCall& call)
 
 bool limit_command(const ScriptCall& call)
 {
-    return run_number_script_command(call, limit_record, limit_command, [](ScriptNumbers told) {
-        played_press().limit = Rect{int16_t(told[0]), int16_t(told[1]), int16_t(told[2]), int16_t(told[3])};
+    return run_number_script_command(call, limit_record, limit_command, [&call](ScriptNumbers told) {
+        Rect limit = {int16_t(told[0]), int16_t(told[1]), int16_t(told[2]), int16_t(told[3])};
+        rect_mapping_map_rect(playback_mapping(call), limit);
+        played_press().limit = limit;
     });
 }
 
@@ -333,16 +339,21 @@ bool options_command(const ScriptCall& call)
 
 bool down_command(const ScriptCall& call)
 {
-    return run_number_script_command(call, down_record, down_command, [](ScriptNumbers told) {
+    return run_number_script_command(call, down_record, down_command, [&call](ScriptNumbers told) {
+        const std::optional<Point> recorded_origin = take_painted_from(call);
         canvas* const document = current_document();
         const picture* const target = wand_target(document);
         const PlayedPress press = std::exchange(played_press(), {});
-        if (told[0] >= target->width || told[1] >= target->height)
-            return;
-        const auto place_of = [target](int32_t h, int32_t v) {
-            return Point{to_short(v + target->origin_v), to_short(h + target->origin_h)};
+        const Point origin = recorded_origin.value_or(Point{target->origin_v, target->origin_h});
+        const auto place_of = [&](int32_t h, int32_t v) {
+            Point place = {to_short(v + origin.v), to_short(h + origin.h)};
+            rect_mapping_map_point(playback_mapping(call), place);
+            return place;
         };
-        magic_wand_begin(document, place_of(told[0], told[1]));
+        const Point seed = place_of(told[0], told[1]);
+        if (const Rect area = area_of(*target); !MacPtInRect(seed, &area))
+            return;
+        magic_wand_begin(document, seed);
         for (const Point other : press.others)
             magic_wand_add(document, place_of(other.h, other.v));
         const std::optional<Rect> painters = std::exchange(wand().limit, press.limit);

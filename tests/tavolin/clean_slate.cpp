@@ -9,6 +9,7 @@
 #include "tavolin/commands/shortcut_categories.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/materials/fill_source.h"
+#include "tavolin/selection/magic_wand.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tests/tavolin/painting/painter.h"
@@ -48,6 +49,7 @@ struct CleanSlate : testing::EmptyTestEventListener {
         change_text_style([](LetterStyle& style) { style = {}; });
         set_text_settings_for(TextPart::Fill);
         set_fill_source(FillSource::Colour);
+        set_wand_options({});
     }
 };
 

@@ -5,6 +5,7 @@
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/selection/magic_wand.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
@@ -96,6 +97,40 @@ TEST_F(PlayedElsewhere, PaintStaysWhereItWasOnLayersThatBeginElsewhere)
             EXPECT_NEAR(larger.*side, 2 * place.*side, 11) << "the brush keeps its size";
         TakeEverythingBack();
     }
+}
+
+TEST_F(PlayedElsewhere, TheWandFindsWhatItFoundBefore)
+{
+    layer* const painted = AddLayer();
+    const auto paint_at = [painted](Point corner, const Rect& area) {
+        fill_picture_rect(painted, painted->Whole(), 0xFFFFFFFF, true, false);
+        painted->origin_h = corner.h;
+        painted->origin_v = corner.v;
+        fill_picture_rect(painted, moved_rect(area, -corner.h, -corner.v), 0x00FF0000, true, false);
+    };
+    const Rect red = {60, 100, 90, 140}, found = {60, 100, 80, 140};
+    const auto select = [this] {
+        set_wand_options({.tolerance = 0, .smooth_edges = false});
+        magic_wand_begin(document, {70, 110});
+        magic_wand_limit(document, Rect{50, 90, 80, 150});
+        magic_wand_select(document, SelectionMode::Replace);
+        reset_magic_wand();
+    };
+    paint_at({-20, -30}, red);
+    Record();
+    select();
+    ASSERT_EQ(document->mask_bounds, found);
+    TakeEverythingBack();
+    paint_at({0, 0}, red);
+    Play();
+    EXPECT_EQ(document->mask_bounds, found);
+
+    paint_at({-20, -30}, red);
+    RecordInHalfSize();
+    select();
+    paint_at({-20, -30}, {120, 200, 180, 280});
+    PlayTwiceAsLarge();
+    EXPECT_EQ(document->mask_bounds, Rect(120, 200, 160, 280));
 }
 
 } // namespace

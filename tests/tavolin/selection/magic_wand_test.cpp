@@ -9,11 +9,7 @@ namespace
 constexpr uint32_t red = 0xFF0000, black = 0;
 
 struct MagicWand : DocumentTest {
-    ~MagicWand() override
-    {
-        set_wand_options(before);
-        reset_magic_wand();
-    }
+    ~MagicWand() override { reset_magic_wand(); }
 
     void Click(Point place, const WandOptions& options)
     {
@@ -23,7 +19,6 @@ struct MagicWand : DocumentTest {
     }
     int MaskAt(int h, int v) const { return int(document->pixels->GetPixel(v, h) >> 24); }
 
-    const WandOptions before = wand_options();
     ShownPixels view{*document};
 };
 
