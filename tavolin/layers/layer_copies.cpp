@@ -16,6 +16,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/layers/dynamic_layers.h"
+#include "tavolin/layers/layer_links.h"
 #include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/text/text_block.h"
@@ -111,6 +112,7 @@ void copy_attributes(const layer& source, layer& copy)
     copy.opacity = source.opacity;
     copy.composite_method = source.composite_method;
     copy.depth_method = source.depth_method;
+    copy.auto_method = source.auto_method;
 }
 
 // What its plug-in made the layer of.
@@ -226,7 +228,7 @@ cruiser* copy_cruiser(canvas* target, cruiser* source, const Rect* area)
         return nullptr;
     copy->bounds = source->bounds;
     copy->name = source->name;
-    copy->link_url = source->link_url;
+    copy_link(*source, *copy);
     copy->carried_value = source->carried_value;
     const canvas* document = target ? target : document_for(*source);
     const bool has_floaters = source->type == CruiserType::Image && !area;
@@ -253,6 +255,6 @@ layer* copy_layer_as_image_layer(layer* source)
     copy_places(*source, *copy);
     copy->bounds = source->bounds;
     copy->name = source->name;
-    copy->link_url = source->link_url;
+    copy_link(*source, *copy);
     return copy.release();
 }

@@ -13,6 +13,7 @@
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_links.h"
 #include "tavolin/layers/layer_masking.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_script.h"
@@ -34,8 +35,6 @@ namespace
 {
 
 constexpr int16_t attributes_step = 91, whole_text = 32767;
-constexpr uint32_t link_area_flags =
-    cruiser_flag::has_link | cruiser_flag::link_rectangle | cruiser_flag::link_circle | cruiser_flag::link_polygon;
 
 // Of what is seen.
 Rect place_of(const cruiser& object)

@@ -49,6 +49,18 @@ TEST_F(DuplicateWetLayer, KeepsPaintThatIsStillWet)
     EXPECT_EQ(copied, painted);
 }
 
+TEST_F(DuplicateLayer, LeavesItsMethodToTheFirstBrushAndKeepsItsLink)
+{
+    layer* const source = add_layer({10, 20, 110, 220}, clear);
+    source->auto_method = true;
+    source->link_url = L"https://example.org";
+    source->flags |= cruiser_flag::has_link | cruiser_flag::link_circle;
+    const Owned<cruiser> copy(copy_layer_to_new_layer(source));
+    EXPECT_TRUE(dynamic_cast<layer&>(*copy).auto_method);
+    EXPECT_EQ(copy->link_url, source->link_url);
+    EXPECT_EQ(copy->flags, source->flags);
+}
+
 TEST_F(DuplicateLayer, CountsAsAnotherOwnerOfAPlacedPicture)
 {
     layer* const source = add_layer({10, 20, 110, 220});
