@@ -14,6 +14,7 @@
 #include "tavolin/layers/annotations.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/layer_links.h"
 #include "tavolin/layers/part_masks.h"
 #include "tavolin/layers/shown_item.h"
 #include "tavolin/scripts/script_playback.h"
@@ -283,7 +284,9 @@ bool replace_with_image(canvas& document, cruiser& old, OwnedCruiser<cruiser> ma
     made->flags |= state | (old.flags & cruiser_flag::clone_source);
     if (is_container(*made)) // which has neither for its members
         for_each_layer_and_group_in(static_cast<cruiser_group&>(*made), [&](cruiser& part) { part.flags |= state; });
-    made->link_url = old.link_url;
+    copy_link(old, *made);
+    if (made->flags & cruiser_flag::link_polygon) // whose points only shapes have
+        made->flags ^= cruiser_flag::link_polygon | cruiser_flag::link_rectangle;
     put_in_place_of(document, old, *made.release());
     return true;
 }

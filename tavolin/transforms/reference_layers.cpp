@@ -32,6 +32,7 @@
 #include "tavolin/layers/layer_databases.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/layer_links.h"
 #include "tavolin/layers/plugin_layers.h"
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/scripts/carried_files.h"
@@ -525,7 +526,7 @@ void free_transform_current_layer()
     made->depth_method = source.depth_method;
     made->opacity = source.opacity;
     made->flags |= source.flags & (cruiser_flag::hidden | cruiser_flag::locked | cruiser_flag::clone_source);
-    made->link_url = source.link_url;
+    copy_link(source, *made);
     copy_layer_mask(&source, made, document->bounds);
     {
         const ScriptRecordingPause pause;

@@ -9,6 +9,7 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_links.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/scripts/script_commands.h"
@@ -464,6 +465,7 @@ TEST_F(ShapeEditing, FillAndStrokeBecomeLayers)
     box.flags |= shape_flag::stroked;
     box.stroke_width = 4 * one;
     box.name = L"Box";
+    box.flags |= cruiser_flag::has_link | cruiser_flag::link_polygon;
     refresh_shape(box);
     set_current_layer(document.get(), &box);
     box.selected = true;
@@ -473,6 +475,7 @@ TEST_F(ShapeEditing, FillAndStrokeBecomeLayers)
     EXPECT_EQ(group.type, CruiserType::Group);
     EXPECT_EQ(group.name, L"Box");
     EXPECT_EQ(list_count(&group.members), 2);
+    EXPECT_EQ(group.flags & link_area_flags, cruiser_flag::has_link | cruiser_flag::link_rectangle);
     EXPECT_EQ(document->current_layer, &group);
     undo_last(false);
     EXPECT_EQ(Shapes(), std::vector<shape*>{&box});

@@ -8,6 +8,7 @@
 #include "tavolin/document/layer_transform.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_links.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/transforms/transform_handles.h"
@@ -213,6 +214,18 @@ TEST_F(ReferenceLayers, LoseNothingByBeingSmallForAWhile)
     commit_reference_layer(document->current_layer);
     EXPECT_FALSE(reference_frame(*document->current_layer));
     EXPECT_EQ(pixel(150, 119), blue);
+}
+
+TEST_F(ReferenceLayers, KeepTheirAreaInTheImageMap)
+{
+    layer* const source = new_layer_in_rect(document, {100, 100, 140, 200}, {.with_undo = false});
+    source->flags |= cruiser_flag::has_link | cruiser_flag::link_circle;
+    free_transform_current_layer();
+    const auto area = [this] { return document->current_layer->flags & link_area_flags; };
+    EXPECT_EQ(area(), cruiser_flag::has_link | cruiser_flag::link_circle);
+    commit_reference_layer(document->current_layer);
+    EXPECT_TRUE(is_plain_image(*document->current_layer));
+    EXPECT_EQ(area(), cruiser_flag::has_link | cruiser_flag::link_circle);
 }
 
 TEST_F(ReferenceLayers, TakeTheirMasksAlong)
