@@ -9,10 +9,10 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/layers.h"
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/engine/clone_points.h"
@@ -96,10 +96,6 @@ std::string stack_of(canvas& document)
             told << ' ' << (path.flags & ~frisket_flag::picked) << ':' << path.points.size() << ':'
                  << path.control_points.size();
     }
-    for_each_layer_in(document, [](cruiser& object) { // some dialogs do it, too
-        if (is_painted_layer(object))
-            layer_content_bounds(static_cast<layer*>(&object), false);
-    });
     for_each_layer_and_group_in(document, [&](cruiser& object) {
         told << "\nkind " << int(object.type) << ' ' << object.name.GetUTF8() << (object.selected ? "*" : "")
              << (&object == document.current_layer ? " current" : "") << (object.IsHidden() ? " hidden" : "")
@@ -115,7 +111,7 @@ std::string stack_of(canvas& document)
                  << ' ' << image->opacity << ' ' << image->masking_on << image->masking_inverted << image->path_mode
                  << image->path_mode_alt;
         }
-        tell(get_layer_bounds(object));
+        tell(painted_bounds(document, object)); // some dialogs narrow those of layers
     });
     for_each_shape_in(document, [&](shape& drawn) {
         told << "\npoints";

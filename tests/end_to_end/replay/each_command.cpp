@@ -42,7 +42,7 @@ public:
     using Trials::Trials;
 
 private:
-    void BeforeDeed() override
+    void BeforeDeeds() override
     {
         m_document = current_document();
         m_picture_before = picture_of(*m_document);
@@ -99,10 +99,10 @@ private:
             differences += std::string(" !! another picture ") + when;
         if (const std::string now = stack_of(*m_document); without_choice(now) != without_choice(wanted_stack)) {
             differences += std::string(" !! another stack ") + when;
-            std::ofstream(FileOfDeed(), std::ios::app) << CurrentDeed().name << '\n'
-                                                       << wanted_stack << '\n'
-                                                       << when << '\n'
-                                                       << now << '\n';
+            std::ofstream(FileOf(CurrentDeed()), std::ios::app) << CurrentDeed()->name << '\n'
+                                                                << wanted_stack << '\n'
+                                                                << when << '\n'
+                                                                << now << '\n';
         }
         return differences;
     }
@@ -111,17 +111,17 @@ private:
     {
         const std::string played = NewSteps(), played_stack = stack_of(*m_document);
         if (played_stack != m_stack || picture_of(*m_document) != m_picture || !m_told.empty()) {
-            const std::string text = FileOfDeed() + ".txt";
+            const std::string text = FileOf(CurrentDeed()) + ".txt";
             m_recorded.Export(text);
-            std::ofstream(text, std::ios::app) << CurrentDeed().name << '\n'
+            std::ofstream(text, std::ios::app) << CurrentDeed()->name << '\n'
                                                << m_stack << "\nplayed as\n"
                                                << played_stack << '\n';
         }
         if (const std::string now = painters_state(m_others.Library()); now != m_state) {
             m_told += " !! changes what is in hand";
-            std::ofstream(FileOfDeed() + ".hand") << CurrentDeed().name << '\n'
-                                                  << m_state << "\nbecame\n"
-                                                  << now << '\n';
+            std::ofstream(FileOf(CurrentDeed()) + ".hand") << CurrentDeed()->name << '\n'
+                                                           << m_state << "\nbecame\n"
+                                                           << now << '\n';
         }
         TellLast(m_made + (played == m_made ? "" : " !! played as " + played) +
                  (picture_of(*m_document) == m_picture ? "" : " !! another picture") +

@@ -52,7 +52,7 @@ private:
             pixel = owner.is_canvas ? pixel & ~clear_byte : pixel >= clear_byte ? clear_byte : pixel;
         if (database_ref_is_valid(owner.depth_plane))
             AddDatabase(owner, owner.depth_plane, "relief of " + name);
-        if (database_ref_is_valid(owner.wet_plane))
+        if (owner.type == CruiserType::WaterColor) // the colour of liquid ink also lies where nobody sees it
             AddDatabase(owner, owner.wet_plane, "medium of " + name);
         if (database_ref_is_valid(owner.digital_wet_plane))
             AddDatabase(owner, owner.digital_wet_plane, "wet paint of " + name);

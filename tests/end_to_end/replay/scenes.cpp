@@ -61,11 +61,6 @@ const NewDocument size_of_pictures = [] {
     return wanted;
 }();
 
-std::string file_of_run(const char* name)
-{
-    return std::string(std::getenv("HOME")) + "/" + name;
-}
-
 void save_picture_to_place()
 {
     canvas* const scene = current_document();
@@ -269,6 +264,11 @@ constexpr Scene scenes[] = {
 std::span<const Scene> all_scenes()
 {
     return scenes;
+}
+
+std::string file_of_run(const char* name)
+{
+    return std::string(std::getenv("HOME")) + "/" + name;
 }
 
 void open_picture_for_scene()

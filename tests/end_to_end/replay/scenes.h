@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 
 class MemoryScreen;
 struct canvas;
@@ -12,6 +13,8 @@ struct Scene {
     void (*then)(canvas& document, MemoryScreen& screen) = [](canvas&, MemoryScreen&) {}; // what was painted is there
 };
 std::span<const Scene> all_scenes();
+
+std::string file_of_run(const char* name); // it goes when the run ends
 
 void open_picture_for_scene(); // with two bars, so that effects have something to change
 

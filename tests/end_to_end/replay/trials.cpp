@@ -96,9 +96,9 @@ void Trials::TellLast(const std::string& result) const
     std::_Exit(0);
 }
 
-std::string Trials::FileOfDeed() const
+std::string Trials::FileOf(const Deed* deed) const
 {
-    return m_file + "." + m_scene->name + (m_deed ? "." + std::to_string(m_deed - m_deeds.data()) : "");
+    return m_file + "." + m_scene->name + (deed ? "." + std::to_string(deed - m_deeds.data()) : "");
 }
 
 bool Trials::Act()
@@ -200,10 +200,26 @@ void Trials::PrepareScene()
         m_scene->prepare(*current_document(), m_screen);
     });
     Then([this] { m_scene->then(*current_document(), m_screen); });
+    if (const char* const seed = std::getenv("EACH_SEED"))
+        GoOnAtRandom(uint32_t(std::atoi(seed)));
     Then([this] {
         m_screen.SavePng(m_file + "." + m_scene->name + ".png");
         TryVersions();
     });
+}
+
+void Trials::GoOnAtRandom(uint32_t seed)
+{
+    constexpr size_t steps = 20, deeds = 200; // of which some twenty do something
+    m_chance = Chance(seed);
+    std::ranges::shuffle(m_deeds, m_chance.random);
+    m_deeds.resize(deeds);
+    for (size_t i = 0; i < steps; ++i)
+        Then([this] {
+            if (current_document())
+                m_random.Next();
+        });
+    Then([] { new_tool(ToolKind::Brush); });
 }
 
 void Trials::TryVersions()
@@ -214,6 +230,7 @@ void Trials::TryVersions()
         if (running.Begin(Place())) {
             for (const auto& step : m_version.steps)
                 Then(step);
+            Then([] {}); // what has changed is drawn once, not in each process
             return Then([this] { TryDeeds(); });
         }
         running.AwaitOne();
@@ -223,9 +240,10 @@ void Trials::TryVersions()
 
 void Trials::TryDeeds()
 {
+    BeforeDeeds();
     Processes running;
     for (const Deed& wanted : m_deeds) {
-        if (!IsWanted(wanted.name, false) || !wanted.is_possible())
+        if (!IsWanted(wanted.name, false) || !IsTried(wanted))
             continue;
         if (running.Begin(Place() + " | " + wanted.name)) {
             alarm(longest_seconds);
@@ -241,7 +259,6 @@ void Trials::TryDeeds()
 void Trials::Perform()
 {
     take_frames_of_its_own(*current_document());
-    BeforeDeed();
     if (m_deed->name.ends_with("|Fade")) // changes the newest step
         Then([this] { paint_across(m_screen); });
     const char* const name = std::getenv("EACH_FIRST");
@@ -253,8 +270,9 @@ void Trials::Perform()
     });
     Then([this] {
         if (m_changes_values && !m_has_changed)
-            std::_Exit(0);         // as without other values
-        new_tool(ToolKind::Brush); // with it ends what has just begun
+            std::_Exit(0); // as without other values
+        if (current_tool_kind() != ToolKind::Brush)
+            new_tool(ToolKind::Brush); // with it ends what has just begun
     });
     Then([this] {
         m_performs = false;

@@ -3,6 +3,7 @@
 #include "platform/screen/memory_screen.h"
 #include "platform/windows/handles.h"
 #include "tests/end_to_end/replay/deeds.h"
+#include "tests/end_to_end/replay/random_steps.h"
 #include "tests/end_to_end/replay/scenes.h"
 
 #include <deque>
@@ -21,7 +22,7 @@ struct SceneVersion {
 //
 // Dialogs are accepted as they come; with EACH_CHANGES_VALUES=1 they get other values before. With EACH_FIRST=NAME
 // that deed comes before each, and may leave something chosen that is seen only then. EACH_AT_ONCE=N scenes are tried
-// side by side, two without it.
+// side by side, two without it. With EACH_SEED=N scenes get twenty steps at random, and some deeds are tried in them.
 class Trials
 {
 public:
@@ -34,8 +35,10 @@ public:
 protected:
     virtual std::vector<SceneVersion> Versions() { return {{}}; }
 
-    // What is looked at, in the process of a deed: before it, and when all that it began has ended.
-    virtual void BeforeDeed() = 0;
+    virtual bool IsTried(const Deed& deed) { return deed.is_possible(); }
+
+    // What is looked at: once in a picture before all deeds, and after each of them, when all that it began has ended.
+    virtual void BeforeDeeds() = 0;
     virtual void AfterDeed() = 0;
 
     void Then(std::function<void()> step); // once the program waits for the painter again
@@ -43,8 +46,9 @@ protected:
     [[noreturn]] void TellLast(const std::string& result) const;
 
     const std::string& File() const { return m_file; }
-    std::string FileOfDeed() const; // for what there is to say about it
-    const Deed& CurrentDeed() const { return *m_deed; }
+    std::string FileOf(const Deed* deed) const;        // for what there is to say about it, or about the scene
+    const Deed* CurrentDeed() const { return m_deed; } // null: none yet
+    const Scene& CurrentScene() const { return *m_scene; }
     const SceneVersion& Version() const { return m_version; }
     MemoryScreen& Screen() { return m_screen; }
 
@@ -56,6 +60,7 @@ private:
     bool IsWanted(const std::string& name, bool is_scene) const;
     void TryScenes();
     void PrepareScene();
+    void GoOnAtRandom(uint32_t seed);
     void TryVersions();
     void TryDeeds();
     void Perform();
@@ -64,6 +69,8 @@ private:
     const std::vector<std::string> m_parts;
     const bool m_changes_values;
     MemoryScreen m_screen = MemoryScreen(1280, 800);
+    Chance m_chance = Chance(1);
+    RandomSteps m_random = RandomSteps(m_chance, m_screen, {.commands = true, .has_own = false});
     std::deque<std::function<void()>> m_steps;
     std::vector<Deed> m_deeds;
     const Scene* m_scene = nullptr;

@@ -1,0 +1,416 @@
+// A picture that looks the same behaves the same, whatever happened to it before. Gives each command, tool, brush
+// category and palette value in pictures of several kinds, and in others that look like them, but were saved and opened
+// again, moved and moved back, or the like. Says on stdout where pixels, layers, steps of Undo or recordings differ.
+//
+// With PAST=NAME only that happened before: see pasts. See trials.h for what else can be set.
+//
+// usage: another_past FILE [@SCENE...] [PART...]      FILE gets pictures of the scenes; only these scenes, and what has
+//                                                     one of the parts in its name
+
+#include "tavolin/commands/command_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/selection.h"
+#include "tavolin/io/document_opening.h"
+#include "tavolin/io/document_saving.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_removal.h"
+#include "tavolin/masks/channel_commands.h"
+#include "tavolin/selection/clipboard.h"
+#include "tavolin/transforms/canvas_size.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tests/end_to_end/replay/comparison.h"
+#include "tests/end_to_end/replay/pixel_planes.h"
+#include "tests/end_to_end/replay/recording_of_deed.h"
+#include "tests/end_to_end/replay/trials.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <optional>
+#include <sstream>
+#include <unistd.h>
+#include <zlib.h>
+
+namespace
+{
+
+std::vector<cruiser*> items_of(canvas& document)
+{
+    std::vector<cruiser*> items;
+    for_each_layer_and_group_in(document, [&items](cruiser& item) { items.push_back(&item); });
+    return items;
+}
+
+// What a painter would choose again in a picture that looks the same.
+class Choice
+{
+public:
+    explicit Choice(canvas& document)
+        : m_tool(current_tool_kind()), m_path_mode(document.path_mode), m_path_mode_alt(document.path_mode_alt)
+    {
+        const std::vector<cruiser*> items = items_of(document);
+        for (size_t i = 0; i < items.size(); ++i) {
+            if (items[i] == document.current_layer)
+                m_current = i;
+            else if (items[i]->selected)
+                m_others.push_back(i);
+        }
+        while (m_channel_row < channel_item_count(&document) &&
+               channel_item_at_row(&document, m_channel_row) != document.current_channel_item)
+            ++m_channel_row;
+        if (document.selection_active)
+            m_selection = capture_selection(&document, true);
+    }
+
+    void In(canvas& document) const
+    {
+        if (current_tool_kind() != m_tool)
+            new_tool(m_tool);
+        const std::vector<cruiser*> items = items_of(document);
+        const auto choose = [&](size_t index, bool extend) {
+            if (index < items.size())
+                select_layer(&document, items[index], extend);
+        };
+        clear_current_layer(&document, false);
+        for (const size_t other : m_others)
+            choose(other, true);
+        if (m_current)
+            choose(*m_current, !m_others.empty());
+        refresh_channels_palette();
+        click_channel_item(document, channel_item_at_row(&document, m_channel_row), false);
+        if (m_selection && !document.selection_active) {
+            m_selection->document = &document;
+            document.path_mode = false;
+            restore_selection_shown(*m_selection);
+        }
+        document.path_mode = m_path_mode;
+        document.path_mode_alt = m_path_mode_alt;
+    }
+
+private:
+    const ToolKind m_tool;
+    const bool m_path_mode, m_path_mode_alt; // where the brush paints
+    int m_channel_row = 0;
+    std::optional<size_t> m_current;
+    std::vector<size_t> m_others;
+    std::unique_ptr<saved_selection> m_selection;
+};
+
+void save_and_open()
+{
+    canvas* const document = current_document();
+    const Choice choice(*document);
+    const std::string file = file_of_run("saved") + std::to_string(getpid()) + ".rif";
+    document->SetFilePath(file.c_str());
+    document->from_file = true;
+    save_document(document, false, false, false);
+    close_document(document, false);
+    open_document_by_path({file.begin(), file.end()});
+    choice.In(*current_document());
+}
+
+void run(const char* key)
+{
+    ExecuteCommandByKey(key);
+}
+
+void select_alone(canvas& document, cruiser& item)
+{
+    clear_current_layer(&document, false);
+    select_layer(&document, &item);
+}
+
+void move_and_return(int dh, int dv)
+{
+    canvas& document = *current_document();
+    const Choice choice(document);
+    run("MenuOther|Select_All_Layers");
+    move_selected_layers(document, dh, dv);
+    move_selected_layers(document, -dh, -dv);
+    choice.In(document);
+}
+
+void change_and_undo()
+{
+    canvas& document = *current_document();
+    const size_t steps = document.history.undo.size();
+    ExecuteCommandByKey("MenuTonalControl|Negative");
+    while (document.history.undo.size() > steps)
+        undo_last(false);
+}
+
+void enlarge_and_crop()
+{
+    canvas& document = *current_document();
+    const Rect whole = document.Whole();
+    if (std::ranges::any_of(items_of(document), [&](cruiser* item) {
+            const Rect bounds = get_layer_bounds(*item);
+            return !is_empty_rect(bounds) && is_empty_rect(common_rect(bounds, whole));
+        }))
+        return; // cropping takes it away
+    set_canvas_area(&document, {-40, -70, int16_t(whole.bottom + 90), int16_t(whole.right + 30)});
+    set_canvas_area(&document, {40, 70, int16_t(40 + whole.bottom), int16_t(70 + whole.right)});
+}
+
+// Copies of hidden layers show.
+void make_like(canvas& document, cruiser& copy, const cruiser& source)
+{
+    copy.name = source.name;
+    if (source.IsHidden())
+        show_layer(document, copy, false);
+}
+
+void duplicate_layers()
+{
+    canvas& document = *current_document();
+    const Choice choice(document);
+    for (cruiser* const item : items_of(document)) {
+        if (item->holder != &document)
+            continue;
+        select_alone(document, *item);
+        duplicate_selected_layers(document);
+        make_like(document, *document.current_layer, *item);
+        remove_layer(&document, item, true);
+    }
+    choice.In(document);
+}
+
+void copy_to_new_picture()
+{
+    canvas& source = *current_document();
+    const Choice choice(source);
+    const std::vector<cruiser*> items = items_of(source);
+    clear_current_layer(&source, false);
+    run("MenuSelect|All");
+    copy_selection();
+    clear_selection(&source);
+    NewDocument wanted;
+    wanted.width = source.width;
+    wanted.height = source.height;
+    open_new_document(wanted);
+    canvas& copy = *current_document();
+    paste_at(0, 0);
+    run("MenuLayers|Drop");
+    for (cruiser* const item : items) {
+        if (item->holder != &source)
+            continue;
+        set_current_picture(&source);
+        select_alone(source, *item);
+        copy_selection();
+        set_current_picture(&copy);
+        paste_at(item->bounds.left, item->bounds.top);
+        make_like(copy, *copy.current_layer, *item);
+    }
+    choice.In(copy);
+}
+
+// The last one leaves the layers' own pixels elsewhere.
+void change_and_change_back()
+{
+    change_and_undo();
+    enlarge_and_crop();
+    duplicate_layers();
+    move_and_return(85, 65);
+    move_and_return(-300, 170);
+}
+
+// What a deed leads to, kept for comparing.
+struct Outcome {
+    std::string steps, layers, recording;
+    std::vector<PixelPlane> planes;
+};
+
+class OutcomeFile
+{
+public:
+    OutcomeFile(const std::string& path, const char* mode) : m_file(gzopen(path.c_str(), mode)) {}
+    ~OutcomeFile() { gzclose(m_file); }
+    OutcomeFile(const OutcomeFile&) = delete;
+
+    void Keep(Outcome outcome)
+    {
+        Each(outcome, [this](void* bytes, size_t count) { gzwrite(m_file, bytes, unsigned(count)); });
+    }
+    Outcome Read()
+    {
+        Outcome outcome;
+        Each(outcome, [this](void* bytes, size_t count) { gzread(m_file, bytes, unsigned(count)); });
+        return outcome;
+    }
+
+private:
+    template <class Items, class Visit>
+    static void EachItem(Items& items, Visit&& visit)
+    {
+        size_t count = items.size();
+        visit(&count, sizeof count);
+        items.resize(count);
+        visit(items.data(), count * sizeof *items.data());
+    }
+    template <class Visit>
+    static void Each(Outcome& outcome, Visit&& visit)
+    {
+        for (std::string* const text : {&outcome.steps, &outcome.layers, &outcome.recording})
+            EachItem(*text, visit);
+        size_t count = outcome.planes.size();
+        visit(&count, sizeof count);
+        outcome.planes.resize(count);
+        for (PixelPlane& plane : outcome.planes) {
+            EachItem(plane.name, visit);
+            visit(&plane.width, sizeof plane.width);
+            EachItem(plane.pixels, visit);
+        }
+    }
+
+    const gzFile m_file;
+};
+
+// Without times, and the name of the picture.
+std::string told_by(std::string line)
+{
+    if (line.starts_with("start_time") || line.starts_with("picture_name") || line.starts_with("change_file"))
+        return {};
+    if (const size_t time = line.find(" time "); line.starts_with("pnt") && time != line.npos)
+        line.erase(time, line.find(" prs") - time);
+    if (const size_t name = line.find(" name "); line.starts_with("capture_") && name != line.npos)
+        line.erase(name);
+    return line;
+}
+
+std::string first_difference(const std::string& a, const std::string& b)
+{
+    std::istringstream lines(a), others(b);
+    std::string line, other;
+    while (bool(std::getline(lines, line)) | bool(std::getline(others, other)))
+        if (told_by(line) != told_by(other))
+            return "\"" + line + "\" is \"" + other + "\"";
+    return {};
+}
+
+// Without what tells of the steps before.
+std::string layers_of(canvas& document)
+{
+    const std::string stack = stack_of(document);
+    const size_t begin = stack.find(" selection");
+    return stack.substr(begin, stack.rfind("\nsteps") - begin);
+}
+
+class AnotherPast : public Trials
+{
+public:
+    using Trials::Trials;
+
+private:
+    std::vector<SceneVersion> Versions() override
+    {
+        struct Past {
+            const char* name;
+            void (*happen)();
+        };
+        static constexpr Past pasts[] = {
+            {"", [] {}},
+            {"changed and changed back", change_and_change_back},
+            {"saved and opened", save_and_open},
+            {"copied", copy_to_new_picture},
+            {"an effect and Undo", change_and_undo},
+            {"enlarged and cropped", enlarge_and_crop},
+            {"duplicated", duplicate_layers},
+            {"moved", [] { move_and_return(85, 65); }},
+            {"moved far", [] { move_and_return(-300, 170); }},
+        };
+        constexpr size_t usual_pasts = 4;
+        const char* const wanted = std::getenv("PAST");
+        std::vector<SceneVersion> versions;
+        for (const Past& past : wanted ? std::span(pasts) : std::span(pasts).first(usual_pasts))
+            if (!wanted || !*past.name || std::string_view(wanted) == past.name)
+                versions.push_back({past.name, {past.happen, [this] { Compare({}); }}});
+        return versions;
+    }
+
+    // Menus and places in palettes lead to the commands and values that are tried.
+    bool IsTried(const Deed& deed) override
+    {
+        if (Version().name.empty())
+            return !deed.item && !deed.name.starts_with("press") && deed.is_possible();
+        if (!std::filesystem::exists(OutcomeOf(&deed)))
+            return false;
+        if (!deed.is_possible() && !deed.name.ends_with("|Fade")) // which needs the newest step
+            Tell("!! " + deed.name + " is not possible");
+        return deed.is_possible();
+    }
+
+    void BeforeDeeds() override
+    {
+        m_document = current_document();
+        m_layers_before = layers_of(*m_document);
+        m_steps_before = m_document->history.undo.size();
+        m_recorded.Begin();
+    }
+
+    void AfterDeed() override
+    {
+        const bool has_records = m_recorded.End();
+        if (!current_document())
+            return;
+        canvas& document = *current_document();
+        std::string steps = &document == m_document ? steps_since(document, m_steps_before) : "another picture";
+        if (!has_records && steps.empty() && layers_of(document) == m_layers_before)
+            return;
+        const std::string file = file_of_run("recording") + std::to_string(getpid());
+        m_recorded.Export(file);
+        std::ifstream recording(file);
+        Compare({std::move(steps), {}, {std::istreambuf_iterator<char>(recording), {}}, {}});
+    }
+
+    std::string OutcomeOf(const Deed* deed) const
+    {
+        return file_of_run("outcome") + FileOf(deed).substr(File().size());
+    }
+
+    // The first picture keeps what others are compared with.
+    void Compare(Outcome outcome)
+    {
+        outcome.layers = layers_of(*current_document());
+        outcome.planes = planes_of(*current_document());
+        const std::string file = OutcomeOf(CurrentDeed());
+        if (Version().name.empty())
+            return OutcomeFile(file, "wb1").Keep(std::move(outcome));
+        const Outcome wanted = OutcomeFile(file, "rb").Read();
+        if (first_difference(wanted.recording, outcome.recording).find("_body ") != std::string::npos)
+            return; // materials that something else has changed before
+        std::string told;
+        for (const auto part : {&Outcome::steps, &Outcome::layers, &Outcome::recording})
+            if (const std::string difference = first_difference(wanted.*part, outcome.*part); !difference.empty())
+                told += " !! " + difference;
+        if (const std::string difference = difference_of(wanted.planes, outcome.planes); !difference.empty())
+            told += " !! " + difference;
+        if (told.empty())
+            return;
+        Tell(told);
+        if (!CurrentDeed())
+            std::_Exit(0); // it is another picture
+    }
+
+    canvas* m_document = nullptr;
+    RecordingOfDeed m_recorded;
+    std::string m_layers_before;
+    size_t m_steps_before = 0;
+};
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    if (count < 2)
+        return 2;
+    begin_trials(arguments);
+    return AnotherPast(arguments[1], {arguments + 2, arguments + count}).Run();
+}
