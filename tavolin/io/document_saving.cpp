@@ -271,9 +271,9 @@ bool save_document(canvas* document, bool ask_for_name, bool keep_alpha, bool as
 
 bool save_closing_document(canvas& document)
 {
-    if (document.follow_last_format && !type_keeps_all(document, last_format()))
+    if (document.follow_last_format && !type_keeps_unsaved(document, last_format()))
         document.follow_last_format = false; // it starts from its own type, which does
-    if (!document.frame_of && save_format_keeps_all(document))
+    if (!document.frame_of && type_keeps_unsaved(document, save_format_of(document).format))
         return save_document(&document) && save_format_keeps_all(document);
     const document_identity previous(document);
     document_identity whole = previous;

@@ -7,6 +7,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/effects/mosaic/mosaic.h"
@@ -142,6 +143,12 @@ bool type_keeps_all(canvas& document, file_type_id type)
 bool save_format_keeps_all(canvas& document)
 {
     return type_keeps_all(document, save_format_of(document).format);
+}
+
+bool type_keeps_unsaved(canvas& document, file_type_id type)
+{
+    const bool keeps_selections = type == file_type_id::riff || type == file_type_id::photoshop;
+    return type_keeps_all(document, type) && (keeps_selections || !has_no_work_to_save(document));
 }
 
 bool type_keeps_layers(file_type_id type)

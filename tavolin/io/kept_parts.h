@@ -12,5 +12,9 @@ struct canvas;
 bool type_keeps_all(canvas& document, file_type_id type);
 bool save_format_keeps_all(canvas& document);
 
+// The same for what closing would lose. Where the painter did nothing but select, that is the selection, and most types
+// would be written anew for nothing.
+bool type_keeps_unsaved(canvas& document, file_type_id type);
+
 // Whether a type has layers, and guides, at all. Others get one picture.
 bool type_keeps_layers(file_type_id type);

@@ -6,6 +6,7 @@
 #include "tavolin/document/automatic_names.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/kept_parts.h"
@@ -30,7 +31,8 @@ bool frames_lack_something(canvas& document)
 Answer ask_save_changes(canvas& document)
 {
     const bool file_lacks_something =
-        frames_lack_something(document) || (document.from_file && !save_format_keeps_all(document));
+        frames_lack_something(document) ||
+        (document.from_file && !type_keeps_unsaved(document, save_format_of(document).format));
     const std::wstring question = filled_text(
         StringTable::Instance().Lookup(L"Message Boxes", file_lacks_something ? L"ConfirmSaveWhole" : L"ConfirmSave"),
         {document.file_name});

@@ -13,6 +13,7 @@
 #include "tavolin/document/nozzle_cells.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/save_format.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/document_writers.h"
@@ -564,6 +565,24 @@ TEST_F(Saving, WhileClosingKeepsLayersThatTheFormerTypeLeftOut)
     const Owned<canvas> read(open_document_by_type({.path = document->GetFilePath().GetWide()}));
     ASSERT_TRUE(read);
     EXPECT_EQ(list_count(&read->members), 2);
+}
+
+TEST_F(Saving, WhileClosingKeepsASelectionInATypeThatHasSuch)
+{
+    ASSERT_EQ(SaveAs("photo.jpg", file_type_id::jpeg), SaveResult::Saved);
+    const std::string photo = folder.Read("photo.jpg");
+    document->from_file = true;
+    mark_document_modified(document.get(), false);
+    make_oval_selection(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    MemoryScreen screen{1024, 768};
+    screen.TypeKey(VK_RETURN); // yes, save it
+    screen.TypeText((folder.path / "photo.rif").wstring());
+    screen.TypeKey(VK_RETURN);
+    ASSERT_TRUE(confirm_close_document(*document));
+    EXPECT_EQ(folder.Read("photo.jpg"), photo);
+    const Owned<canvas> read(open_document_by_type({.path = document->GetFilePath()}));
+    ASSERT_TRUE(read);
+    EXPECT_TRUE(picture_has_selection(read.get()));
 }
 
 TEST_F(Saving, WhileClosingANewPictureKeepsItsLayersWhateverTypeWasUsedLast)
