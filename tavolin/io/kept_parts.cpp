@@ -148,7 +148,7 @@ bool save_format_keeps_all(canvas& document)
 bool type_keeps_unsaved(canvas& document, file_type_id type)
 {
     const bool keeps_selections = type == file_type_id::riff || type == file_type_id::photoshop;
-    return type_keeps_all(document, type) && (keeps_selections || !has_no_work_to_save(document));
+    return type_keeps_all(document, type) && (keeps_selections || unsaved_work(document) != UnsavedWork::Selection);
 }
 
 bool type_keeps_layers(file_type_id type)

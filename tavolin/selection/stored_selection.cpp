@@ -64,7 +64,8 @@ void take_stored_selection(canvas& document)
     frisket_list_set_flag(document.friskets, frisket_flag::active | frisket_flag::picked, true);
     document.selection_active = document.selection_from_paths = true;
     document.selection_is_mask = false;
-    document.path_mode = document.path_mode_alt = true;
+    if (!document.path_mode && !document.path_mode_alt) // the file tells nothing else
+        document.path_mode = document.path_mode_alt = true;
     document.marquee_shown = true;
     trace_marquee_outline(document);
     const auto& first = static_cast<const frisket&>(*document.friskets.next);

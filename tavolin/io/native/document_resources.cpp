@@ -6,6 +6,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/nozzle_cells.h"
 #include "tavolin/document/save_format.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/io/document_preview.h"
 #include "tavolin/io/formats/embedded_profile.h"
@@ -336,6 +337,15 @@ constexpr uint32_t stored_with_hidden_relief = 0x0200'0000;
 constexpr uint32_t stored_without_profile = 0x0400'0000;
 constexpr uint32_t stored_with_default_link = 0x0800'0000;
 constexpr uint32_t stored_with_faint_selection = 0x1000'0000; // that no path tells of
+// Paint does not keep within the selection.
+constexpr uint32_t stored_painted_outside = 0x2000'0000, stored_painted_anywhere = 0x4000'0000;
+
+uint32_t painted_part(const canvas& document)
+{
+    if (!picture_has_selection(&document) || (document.path_mode && document.path_mode_alt))
+        return 0;
+    return document.path_mode ? stored_painted_outside : stored_painted_anywhere;
+}
 
 Block flags_block(canvas& document)
 {
@@ -344,7 +354,8 @@ Block flags_block(canvas& document)
                            (document.impasto_map && !document.impasto_display ? stored_with_hidden_relief : 0) |
                            (colours.IsUntagged() || !colours.EmbedsProfile() ? stored_without_profile : 0) |
                            (document.flags & cruiser_flag::link_rectangle ? stored_with_default_link : 0) |
-                           (selection_has_no_outline(document) ? stored_with_faint_selection : 0);
+                           (selection_has_no_outline(document) ? stored_with_faint_selection : 0) |
+                           painted_part(document);
     if (!flags)
         return {};
     BigEndianWriter out;
@@ -364,6 +375,10 @@ void read_flags(canvas& document, const Block& bytes)
         document.flags |= cruiser_flag::link_rectangle;
     if (flags & stored_with_faint_selection && list_is_empty(&document.friskets))
         take_stored_mask(document);
+    if (flags & (stored_painted_outside | stored_painted_anywhere)) {
+        document.path_mode = flags & stored_painted_outside;
+        document.path_mode_alt = !document.path_mode; // something is told, and a stored selection leaves it so
+    }
 }
 
 struct DocumentBlock {

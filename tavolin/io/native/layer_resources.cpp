@@ -42,6 +42,7 @@ TNxStringUTF8 get_old_text(std::span<const uint8_t> room)
 enum ParameterPlace {
     place_link = 0,
     place_current = 8,
+    place_open = 9,
     place_reference = 10,
     place_composite_method = 12,
     place_retain_mask = 14,
@@ -221,6 +222,7 @@ void write_layer_parameters(RiffRecordWriter& writer, const cruiser& object, int
 {
     std::vector<uint8_t> block(parameter_size);
     block[place_current] = is_current;
+    block[place_open] = object.open;
     put_native(block, place_level, int16_t(level));
     put_native(block, place_flags, object.flags);
     put_old_text(std::span(block).subspan(place_name, name_room), object.name);
@@ -251,6 +253,7 @@ int read_layer_parameters(RiffRecordReader& reader, cruiser& object)
     if (block.size() < parameter_size)
         return 1;
     const auto among = [](int16_t value, int largest) { return value < 0 || value > largest ? int16_t(0) : value; };
+    object.open = block[place_open] != 0;
     object.flags = get_native<uint32_t>(block, place_flags);
     object.name = get_old_text(std::span(block).subspan(place_name, name_room));
     read_text_resource(reader, resource_type("UniN"), 0, object.name);

@@ -29,6 +29,7 @@
 #include "platform/toolbox/memory.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/upcalls/drawn_layers.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <cstring>
 #include <functional>
@@ -341,6 +342,23 @@ TEST_F(NativeDocuments, KeepWhatIsSelected)
     set_current_document(document.get());
     deselect();
     EXPECT_FALSE(picture_has_selection(SaveAndOpen().get()));
+}
+
+TEST_F(NativeDocuments, KeepWherePaintGoesAndWhichGroupsAreOpen)
+{
+    cruiser_group* const group = new_cruiser_group();
+    group->open = true;
+    put_layer(*group, top_of(*document));
+    set_current_document(document.get());
+    make_oval_selection(document.get(), {10, 20, 90, 80}, SelectionMode::Replace);
+    for (const int mode : {0, 1, 2}) {
+        set_frisket_draw_mode(*document, mode);
+        const Owned<canvas> read = SaveAndOpen();
+        EXPECT_EQ(read->path_mode, mode != 0);
+        EXPECT_TRUE(mode == 0 || read->path_mode_alt == (mode == 2));
+        EXPECT_TRUE(picture_has_selection(read.get()));
+        EXPECT_TRUE(static_cast<cruiser*>(read->members.next)->open);
+    }
 }
 
 TEST_F(NativeDocuments, HaveTheStatedLayout)
