@@ -195,12 +195,22 @@ TEST_F(EditingTools, StampWhatStandsElsewhere)
 
 TEST_F(EditingTools, TheStampLeavesNoMarksOfWhereItTookItsPaint)
 {
+    Drag({100, 50}, {100, 400});
     new_tool(ToolKind::RubberStamp);
-    set_clone_source_at_click({document, {100, 80}});
-    Drag({100, 100}, {100, 300}, 40);
+    set_clone_source_at_click({document, {85, 100}});
+    for (int16_t h = 100; h <= 300; h += 5) {
+        const POINT place = OnScreen(h, 100);
+        screen.MoveMouse(place.x, place.y);
+        if (h == 100)
+            screen.PressButton(VK_LBUTTON);
+        screen.Advance(50);
+        screen.RunUntilIdle(); // what was painted is shown while the pen moves on
+    }
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
     for (int16_t v = 80; v < 120; ++v)
         for (int16_t h = 60; h < 320; ++h)
-            ASSERT_EQ(Shown(h, v) & 0xFFFFFF, 0xFFFFFFu) << h << ' ' << v;
+            ASSERT_EQ(Shown(h, v) & 0xFFFFFF, Pixel(h, v)) << h << ' ' << v;
 }
 
 // It clones from the picture it stands on, whatever others clone from: played elsewhere, a name would change that.
