@@ -4,6 +4,7 @@
 #include "tests/bristlon/test_strokes.h"
 
 #include <algorithm>
+#include <cmath>
 #include <omp.h>
 
 namespace
@@ -136,26 +137,26 @@ TEST(DepthWell, BringsNoReliefFromTheStrokeBefore)
 TEST(Stroke, ChangesTheDensityOfLightTonesEvenly)
 {
     constexpr int tone = 215, clicks = 20;
-    for (const PaintMethod method : {PaintMethod::IncreaseDensity, PaintMethod::RemoveDensity}) {
+    for (const PaintMethod method :
+         {PaintMethod::IncreaseDensity, PaintMethod::RemoveDensity, PaintMethod::Subtractive}) {
         SmallHost host(100, 100, tone * 0x010101);
         BrushVariant brush = SmallHost::PlainBrush();
         brush.pen_type = method;
-        brush.opacity = 0.033f;
+        brush.opacity = method == PaintMethod::Subtractive ? 0.01f : 0.033f;
         brush.radius = 20;
         host.Use(brush);
+        host.SetColor(0x606060);
         for (int i = 0; i < clicks; ++i)
             host.Stroke({SmallHost::At(50, 50)});
-        int least = 255, greatest = 0;
+        double sum = 0, squares = 0;
         for (int v = 45; v < 55; ++v)
             for (int h = 45; h < 55; ++h) {
-                const int now = int(host.Pixel(h, v) & 0xFF);
-                least = std::min(least, now);
-                greatest = std::max(greatest, now);
+                const double change = double(host.Pixel(h, v) & 0xFF) - tone;
+                sum += change / 100;
+                squares += change * change / 100;
             }
-        if (method == PaintMethod::IncreaseDensity)
-            EXPECT_LT(greatest, tone - 5) << "as dark everywhere, down to " << least;
-        else
-            EXPECT_GT(least, tone + 3) << "as light everywhere, up to " << greatest;
+        EXPECT_GT(std::abs(sum), 10) << int(method);
+        EXPECT_LT(std::sqrt(squares - sum * sum), 6) << int(method) << ": grain";
     }
 }
 
