@@ -3,6 +3,7 @@
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/brush_values.h"
 #include "tavolin/brushes/variant_differences.h"
 #include "tavolin/brushes/variant_swap.h"
 #include "tavolin/cloning/photo_painting.h"
@@ -12,6 +13,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/views/edit_area.h"
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <utility>
@@ -49,7 +51,8 @@ void CSubstitutedBrushTool::LoadVariant()
     m_is_scripts = is_script_playing() && current_playback()->is_recording;
     m_variant = m_is_scripts ? recorded_tool_brush(*m_loaded) : load_tool_brush(*m_loaded);
     if (m_is_scripts && current_playback()->mapping.active)
-        m_variant.radius *= float(current_playback()->mapping.scale_h / 65536.0);
+        m_variant.radius = std::min(m_variant.radius * float(current_playback()->mapping.scale_h / 65536.0),
+                                    greatest_brush_radius());
     if (!m_is_scripts)
         round_variant_differences(m_variant, KnownToScripts());
     get_variant_swap().Bind(&m_variant);
