@@ -161,14 +161,8 @@ std::optional<Rect> content_area(const layer& object)
     return content;
 }
 
-static void fit_layer(canvas& document, layer& object, bool skip_mask_fitting)
+static void set_layer_bounds(canvas& document, layer& object, const Rect& bounds)
 {
-    if (!has_content_bounds(object))
-        return;
-    if (!skip_mask_fitting)
-        sync_layer_mask_geometry(&object, document.bounds, false);
-
-    const Rect bounds = fitted_bounds(object, document);
     if (bounds != object.bounds) {
         const Rect changed = united_rects(bounds, object.bounds);
         object.bounds = bounds;
@@ -176,6 +170,15 @@ static void fit_layer(canvas& document, layer& object, bool skip_mask_fitting)
     }
     sync_layer_mask_geometry(&object, document.bounds, false);
     object.mask_fit_suspended = false;
+}
+
+static void fit_layer(canvas& document, layer& object, bool skip_mask_fitting)
+{
+    if (!has_content_bounds(object))
+        return;
+    if (!skip_mask_fitting)
+        sync_layer_mask_geometry(&object, document.bounds, false);
+    set_layer_bounds(document, object, fitted_bounds(object, document));
 }
 
 void layer_content_bounds(layer* object, bool skip_mask_fitting)
@@ -187,4 +190,13 @@ void layer_content_bounds(layer* object, bool skip_mask_fitting)
 void fit_new_layer(canvas& document, layer& made)
 {
     fit_layer(document, made, false);
+}
+
+void include_layer_content(layer& object)
+{
+    canvas* const document = document_of(object);
+    if (!document || !has_content_bounds(object))
+        return;
+    sync_layer_mask_geometry(&object, document->bounds, false);
+    set_layer_bounds(*document, object, united_areas(object.bounds, fitted_bounds(object, *document)));
 }

@@ -55,6 +55,9 @@ void take_layer_out(cruiser& item);
 void layer_content_bounds(layer* object, bool skip_mask_fitting);
 void fit_new_layer(canvas& document, layer& made); // the same for one that is on its way into a document
 
+// The same after a change in place. A layer keeps its extent, which commands work within: content beyond it adds to it.
+void include_layer_content(layer& object);
+
 // The rectangle of the database around everything that a layer holds.
 std::optional<Rect> content_area(const layer& object);
 

@@ -253,7 +253,7 @@ void EffectTarget::PrepareUndo(int16_t name_id) const
 Rect EffectTarget::TakeChange() const
 {
     if (m_plane == Plane::Layer || m_plane == Plane::Transparency)
-        layer_content_bounds(static_cast<layer*>(m_pixels), false);
+        include_layer_content(static_cast<layer&>(*m_pixels));
     return moved_rect(m_area, Origin().h, Origin().v);
 }
 

@@ -217,7 +217,7 @@ bool drop_layer(canvas* document, cruiser* floater, bool keep)
         take_out(*floater, true);
     }
     selection.Finish();
-    layer_content_bounds(&target, false);
+    include_layer_content(target);
     forget_thumbnails(&target); // also where the floater stays, and is the current one
     change.Finish();
     return true;

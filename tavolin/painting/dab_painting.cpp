@@ -57,7 +57,7 @@ void DabPainting::EndStep()
     const Rect shown = moved_rect(m_painted, paint_target_origin_h(stroke.paint_picture),
                                   paint_target_origin_v(stroke.paint_picture)); // a mask may be fitted next
     if (auto* const painted = dynamic_cast<layer*>(stroke.paint_picture); painted && !painted->is_canvas)
-        layer_content_bounds(painted, false);
+        include_layer_content(*painted);
     stroke.undo_prepared = false;
     stroke.stroke_document->RefreshViewRect(shown);
 }

@@ -103,7 +103,7 @@ Erased erase_pixels(canvas& document, uint16_t opcode)
     } else
         changed = erase_selected_area(document, *target, area, transparent, part);
     if (found.layer_target)
-        layer_content_bounds(dynamic_cast<layer*>(current), false);
+        include_layer_content(static_cast<layer&>(*current));
     return erased_if(changed);
 }
 

@@ -213,7 +213,7 @@ bool float_selection_to_layer(canvas* document, picture* source, const FloatOpti
             set_frisket_draw_mode(*document, 0);
         select_layer(document, floater);
         if (source != document)
-            layer_content_bounds(static_cast<layer*>(source), false);
+            include_layer_content(static_cast<layer&>(*source));
     }
     change.IsDrawn();
     change.Finish();

@@ -441,11 +441,11 @@ bool resize_mask_alone(cruiser& item, const Resizing& resizing)
     return resizing.Mask(*before);
 }
 
-// Its bounds follow from what it holds now, and the mask lies right already.
+// Pixels may touch more than its scaled bounds, and the mask lies right already.
 void fit_resized_layer(layer& object)
 {
     layer_mask_channel* const mask = std::exchange(object.layer_mask, nullptr);
-    layer_content_bounds(&object, true);
+    include_layer_content(object);
     object.layer_mask = mask;
     if (mask) {
         mask->mask_area = moved_rect(mask_channel_get_bounds(*mask), -object.bounds.left, -object.bounds.top);

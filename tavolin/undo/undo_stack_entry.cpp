@@ -125,7 +125,7 @@ void undo_stack_entry::FitLayer()
         sync_layer_mask_geometry(target, document->bounds, false);
         light_ink_anew(*target);
     } else if (auto* changed_layer = dynamic_cast<layer*>(target))
-        layer_content_bounds(changed_layer, false);
+        include_layer_content(*changed_layer);
     if (cruiser* const holder = find_top_level_ancestor(*document, target))
         get_layer_bounds(*holder); // a group takes those of its members
 }

@@ -272,6 +272,24 @@ int read_layer_parameters(RiffRecordReader& reader, cruiser& object)
     return std::max<int>(get_native<int16_t>(block, place_level), 1);
 }
 
+void write_layer_extent(RiffRecordWriter& writer, const Rect& extent)
+{
+    BigEndianWriter sides;
+    for (const int16_t side : {extent.top, extent.left, extent.bottom, extent.right})
+        sides.Add(side);
+    writer.WriteResource(resource_type("LBND"), 0, "", sides.bytes());
+}
+
+Rect read_layer_extent(RiffRecordReader& reader)
+{
+    const std::vector<uint8_t> block = reader.ReadResource(resource_type("LBND"));
+    BigEndianReader sides(block);
+    Rect extent;
+    for (int16_t* const side : {&extent.top, &extent.left, &extent.bottom, &extent.right})
+        *side = sides.Get<int16_t>();
+    return extent;
+}
+
 // --- Liquid ink
 
 namespace

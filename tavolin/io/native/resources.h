@@ -43,6 +43,10 @@ void read_picture_resources(RiffRecordReader& reader, picture& owner);
 void write_layer_parameters(RiffRecordWriter& writer, const cruiser& object, int level, bool is_current);
 int read_layer_parameters(RiffRecordReader& reader, cruiser& object); // the level
 
+// How far a layer reaches where that is more than its record holds, in document coordinates; else empty.
+void write_layer_extent(RiffRecordWriter& writer, const Rect& extent);
+Rect read_layer_extent(RiffRecordReader& reader);
+
 // What a layer of liquid ink is like.
 void write_ink_parameters(RiffRecordWriter& writer, const liquid_ink_layer& ink);
 void read_ink_parameters(RiffRecordReader& reader, liquid_ink_layer& ink);

@@ -265,7 +265,7 @@ void lift_canvas_to_water_color_layer()
     add_canvas_densities(*document, *target);
     clear_canvas(*document);
     forget_thumbnails(document);
-    layer_content_bounds(target, false);
+    include_layer_content(*target);
     target->RenderDensity(nullptr, false);
     change.Finish();
     record_script_opcode(lift_record.opcode);

@@ -173,7 +173,7 @@ TEST_F(NativeDocuments, OpenWithLayersFarAwayAndTheirMasks)
 }
 
 // Copies for recovery are written by themselves: commands must go on working within the same bounds.
-TEST_F(NativeDocuments, KeepOnlyWhatIsPaintedAndLeaveTheBoundsAlone)
+TEST_F(NativeDocuments, KeepOnlyWhatIsPaintedAndHowFarALayerReaches)
 {
     layer* const painted = AddLayer(*document, L"Painted", {40, 50, 60, 90});
     layer* const everywhere = AddLayer(*document, L"Everywhere", {40, 50, 60, 90});
@@ -184,8 +184,25 @@ TEST_F(NativeDocuments, KeepOnlyWhatIsPaintedAndLeaveTheBoundsAlone)
     EXPECT_EQ(painted->bounds, larger);
     const auto members = Members(*read);
     ASSERT_EQ(members.size(), 2u);
-    EXPECT_EQ(members[0]->bounds, (Rect{40, 50, 60, 90}));
+    EXPECT_EQ(members[0]->bounds, larger);
     EXPECT_EQ(members[1]->bounds, larger);
+}
+
+// As on a new one, the first brush chooses how its paint lies on what is below.
+TEST_F(NativeDocuments, LeaveTheMethodOfEmptyLayersToTheFirstBrush)
+{
+    for (const bool painted : {false, true}) {
+        layer* const made = AddLayer(*document, L"", {0, 0, int16_t(painted), int16_t(painted)});
+        made->bounds = {30, 40, 250, 350};
+        made->masking_on = true;
+        made->composite_method = 0;
+    }
+    const Owned<canvas> read = SaveAndOpen();
+    const auto members = Members(*read);
+    ASSERT_EQ(members.size(), 2u);
+    EXPECT_TRUE(dynamic_cast<layer&>(*members[0]).auto_method);
+    EXPECT_FALSE(dynamic_cast<layer&>(*members[1]).auto_method);
+    EXPECT_EQ(members[0]->bounds, (Rect{30, 40, 250, 350}));
 }
 
 TEST_F(NativeDocuments, KnowTheCellsOfANozzle)

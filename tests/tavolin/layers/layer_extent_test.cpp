@@ -1,0 +1,52 @@
+#include "tavolin/document/current_layer.h"
+#include "tavolin/layers/layer_dropping.h"
+#include "tavolin/selection/deletion.h"
+#include "tavolin/selection/selection_floating.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/transforms/resize_image.h"
+#include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/scripts/script_texts.h"
+
+#include <functional>
+
+namespace
+{
+
+struct LayerExtents : DocumentTest {
+    LayerExtents() { session_init(); }
+
+    ShownPixels view{*document};
+};
+
+} // namespace
+
+// Commands work within them: else they would do something else after each of these.
+TEST_F(LayerExtents, StayWhateverIsChangedInThem)
+{
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"an effect", [] { play_text("negative\n"); }},
+        {"Clear", [] { clear_selection_contents(); }},
+        {"Float",
+         [this] {
+             EXPECT_TRUE(float_selection_to_layer(document.get(), static_cast<layer*>(document->current_layer),
+                                                  FloatOptions{}));
+         }},
+        {"Drop", [this] { EXPECT_TRUE(drop_layer(document.get(), nullptr, false)); }},
+    };
+    for (const Rect& extent : {document->Whole(), Rect{60, 100, 260, 400}}) {
+        layer* const object = add_layer(extent, clear);
+        fill(*object, {100, 150, 200, 300}, 0x0000FF);
+        set_current_layer(document.get(), object);
+        for (const auto& [name, change] : changes) {
+            const int16_t left = std::string(name) == "Clear" ? 150 : 200;
+            if (document->current_layer == object)
+                make_rectangle_selection(document.get(), {100, left, 200, int16_t(left + 50)}, SelectionMode::Replace);
+            change();
+            EXPECT_EQ(object->bounds, extent) << name;
+        }
+        ASSERT_TRUE(resize_document(*document, 0.5));
+        EXPECT_EQ(object->bounds, (Rect{int16_t(extent.top / 2), int16_t(extent.left / 2), int16_t(extent.bottom / 2),
+                                        int16_t(extent.right / 2)}));
+        ASSERT_TRUE(resize_document(*document, 2));
+    }
+}
