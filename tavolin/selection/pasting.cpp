@@ -8,6 +8,7 @@
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
@@ -56,13 +57,17 @@ Point limited_corner(int left, int top, const Rect& bounds)
             int16_t(std::clamp(left, -farthest, farthest - std::min(rect_width(bounds), farthest)))};
 }
 
-Point centred_corner(const canvas& document, const Rect& bounds)
+// In the middle of what is shown comes what is painted: a layer of a larger picture reaches far beyond it.
+Point centred_corner(const canvas& document, cruiser& item)
 {
+    const Rect bounds = get_layer_bounds(item);
     if (rect_width(bounds) == document.width && rect_height(bounds) == document.height)
-        return {0, 0}; // a whole picture belongs onto the other, whatever part of it is shown
+        return {bounds.top, bounds.left}; // a whole picture belongs onto the other, whatever part of it is shown
+    const Rect paint = painted_bounds(document, item);
     const auto corner = [](int64_t centre, int side) { return int((centre - side * 0x8000LL + 0x8000) >> 16); };
     const TNxPoint centre = document.view_state.view_centre;
-    return limited_corner(corner(centre.x, rect_width(bounds)), corner(centre.y, rect_height(bounds)), bounds);
+    const int left = corner(centre.x, rect_width(paint)), top = corner(centre.y, rect_height(paint));
+    return limited_corner(left + bounds.left - paint.left, top + bounds.top - paint.top, bounds);
 }
 
 void name_floater(cruiser& floater)
@@ -247,7 +252,7 @@ bool paste_clipboard()
         return true;
     }
     cruiser* const item = get_clipboard_contents().item;
-    return item && paste_copy(*document, centred_corner(*document, get_layer_bounds(*item)));
+    return item && paste_copy(*document, centred_corner(*document, *item));
 }
 
 void paste_nothing(Point corner, int height, int width)

@@ -7,10 +7,12 @@
 #include "platform/windows/services.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/wet/water_color_commands.h"
 #include "tavolin/layers/wet/water_color_layer.h"
@@ -76,6 +78,27 @@ TEST_F(Clipboard, LaysAWholePictureExactlyOntoOneOfItsSize)
     document->view_state.view_centre = {(100 << 16) + 0x8000, (50 << 16) + 0x8000};
     ASSERT_TRUE(paste_clipboard());
     EXPECT_EQ(Current()->bounds, (Rect{0, 0, 101, 201}));
+}
+
+TEST_F(Clipboard, LaysPaintWhereItLayOrInTheMiddleOfSmallerPictures)
+{
+    layer* const source = add_layer(document->Whole(), clear);
+    fill(*source, {20, 30, 60, 90}, 0x000000FF);
+    offset_layer(document.get(), source, 20, 10);
+    MakeCurrent(source);
+    ASSERT_TRUE(copy_selection());
+    ASSERT_TRUE(paste_clipboard());
+    EXPECT_EQ(painted_bounds(*document, *Current()), (Rect{30, 50, 70, 110}));
+
+    const Owned<canvas> smaller(new_document(150, 200, "", white, false));
+    set_current_document(smaller.get());
+    {
+        const ShownPixels shown(*smaller);
+        smaller->view_state.view_centre = {100 << 16, 75 << 16};
+        ASSERT_TRUE(paste_clipboard());
+        EXPECT_EQ(painted_bounds(*smaller, *smaller->current_layer), (Rect{55, 70, 95, 130}));
+    }
+    set_current_document(document.get());
 }
 
 TEST_F(Clipboard, PastesWhatWasCopiedAsOftenAsWanted)
