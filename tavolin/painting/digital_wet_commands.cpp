@@ -4,6 +4,8 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/painting/stroke_script.h"
@@ -58,6 +60,8 @@ void diffuse_digital_wet()
         return;
     }
     target->digital_wet->PostDiffuse(target, document);
+    if (target != document)
+        include_layer_content(static_cast<layer&>(*target));
     record_script_opcode(diffuse_record.opcode);
 }
 

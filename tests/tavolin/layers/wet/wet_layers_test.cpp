@@ -892,6 +892,23 @@ TEST_F(WetLayers, WetPaintThatCreepsAgainIsOneStep)
     EXPECT_EQ(document->history.undo.size(), steps);
 }
 
+TEST_F(WetLayers, ReachAsFarAsWetPaintCreepsAgain)
+{
+    layer* const painted = AddLayer();
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    wash.post_diffuse = 3;
+    Use(wash);
+    Stroke({At(200, 150), At(400, 150)});
+    layer_content_bounds(painted, false); // as in older files
+    const Rect before = painted->bounds;
+    diffuse_digital_wet();
+    const Rect reached = painted->bounds;
+    EXPECT_NE(reached, before);
+    layer_content_bounds(painted, false);
+    EXPECT_EQ(painted->bounds, reached);
+}
+
 TEST_F(WetLayers, CommandsTakeDigitalPaintAsItIsSeen)
 {
     BrushVariant wash = PlainBrush();
