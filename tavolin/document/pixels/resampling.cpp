@@ -67,7 +67,7 @@ ResampleResult stream(RowFilter* filter, const ResampleJob& job, const RowReader
 
 int64_t step_between(int source, int destination)
 {
-    return destination > 1 ? FixRatio(int16_t(source - 1), int16_t(destination - 1)) : 0;
+    return FixRatio(int16_t(source), int16_t(destination));
 }
 
 DestinationRows::DestinationRows(const ResampleJob& job, const RowSink& write, int first)

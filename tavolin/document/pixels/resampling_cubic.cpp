@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-// Interpolation between four pixels. The first and the last pixel of either side fall on each other.
+// Interpolation between four pixels.
 
 namespace
 {
@@ -31,7 +31,7 @@ public:
             std::rotate(m_rows.begin(), m_rows.begin() + 1, m_rows.end());
             m_filter(m_source.Next(), m_rows[3].data());
             if (m_taken == 0)
-                m_rows[2] = m_rows[3];
+                m_rows[1] = m_rows[2] = m_rows[3];
         }
     }
 
@@ -50,7 +50,7 @@ void cubic_row(const int32_t* source, const ResampleJob& job, int64_t step, int3
 {
     constexpr int count = Format::count;
     const int last = job.source_width - 1;
-    int64_t position = 0;
+    int64_t position = first_place(step);
     for (int x = 0; x < job.width; ++x, position += step, out += count) {
         const int n = int(position >> 16);
         const FixedCubicWeight& weight = cubic_weights_fixed()[position >> 8 & 0xFF];
@@ -84,7 +84,7 @@ ResampleResult cubic_packed(const ResampleJob& job, const ResultRows& band, cons
     const auto filter = [&job, across](const int32_t* source, int32_t* out) {
         cubic_row<Format>(source, job, across, out);
     };
-    int64_t position = down * band.first;
+    int64_t position = first_place(down) + down * band.first;
     RowWindow<Format, decltype(filter)> rows(job, read, filter, int(position >> 16));
     DestinationRows destination(job, write, band.first);
     std::vector<int32_t> values(job.width * Format::count);
@@ -112,7 +112,9 @@ class NumberPositions
 public:
     NumberPositions(int source, int destination)
         : m_fixed_step(step_between(source, destination)),
-          m_step(destination > 1 ? float(source - 1) / float(destination - 1) : 0)
+          m_step(double(source) / destination),
+          m_fixed(first_place(m_fixed_step)),
+          m_position((m_step - 1) / 2)
     {
     }
 
@@ -124,8 +126,8 @@ public:
             for (int tap = 0; tap < 4; ++tap)
                 at.weights[tap] = cubic_weights_fixed()[m_fixed >> 8 & 0xFF][tap] / 8192.0;
         } else {
-            at.first = int(m_position);
-            const auto phase = size_t((m_position - std::floor(m_position)) * 4096);
+            at.first = int(std::floor(m_position));
+            const auto phase = size_t((m_position - at.first) * 4096);
             std::ranges::copy(cubic_weights()[phase], at.weights.begin());
         }
         m_fixed += m_fixed_step;
@@ -135,9 +137,9 @@ public:
 
 private:
     const int64_t m_fixed_step;
-    const float m_step;
-    int64_t m_fixed = 0;
-    float m_position = 0;
+    const double m_step;
+    int64_t m_fixed;
+    double m_position;
 };
 
 template <class Format>

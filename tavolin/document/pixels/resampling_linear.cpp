@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// Interpolation between two pixels. The first and the last pixel of either side fall on each other.
+// Interpolation between two pixels. Beyond the outermost ones these repeat.
 
 namespace
 {
@@ -50,6 +50,11 @@ private:
     std::vector<Value> m_above, m_below;
 };
 
+int64_t place_within(int64_t place, int count)
+{
+    return std::clamp<int64_t>(place, 0, int64_t(count - 1) << 16);
+}
+
 template <class Format>
 ResampleResult linear_packed(const ResampleJob& job, const ResultRows& band, const RowSource& read,
                              const RowSink& write)
@@ -58,15 +63,17 @@ ResampleResult linear_packed(const ResampleJob& job, const ResultRows& band, con
     const int64_t across = step_between(job.source_width, job.width),
                   down = step_between(job.source_height, job.height);
     const auto mixed = [](int32_t a, int32_t b, int64_t fraction) { return a + int32_t((b - a) * fraction >> 16); };
-    int64_t y = down * band.first;
-    RowPair<Format> rows(job, read, int(y >> 16));
+    int64_t next_y = first_place(down) + down * band.first;
+    RowPair<Format> rows(job, read, int(place_within(next_y, job.source_height) >> 16));
     DestinationRows destination(job, write, band.first);
     std::vector<int32_t> values(job.width * count);
-    for (int v = band.first; v < band.end; ++v, y += down) {
+    for (int v = band.first; v < band.end; ++v, next_y += down) {
+        const int64_t y = place_within(next_y, job.source_height);
         rows.MoveTo(int(y >> 16));
-        int64_t x = 0;
-        for (int h = 0; h < job.width; ++h, x += across) {
-            const int left = std::min(int(x >> 16), job.source_width - 1) * count;
+        int64_t next_x = first_place(across);
+        for (int h = 0; h < job.width; ++h, next_x += across) {
+            const int64_t x = place_within(next_x, job.source_width);
+            const int left = int(x >> 16) * count;
             const int right = std::min(int(x >> 16) + 1, job.source_width - 1) * count;
             for (int i = 0; i < count; ++i) {
                 const int32_t above = mixed(rows.Above()[left + i], rows.Above()[right + i], x & 0xFFFF);
@@ -87,17 +94,16 @@ class NumberPositions
 {
 public:
     NumberPositions(int source, int destination)
-        : m_last(source - 1),
+        : m_count(source),
           m_fixed_step(step_between(source, destination)),
-          m_step(destination > 1 ? float(source - 1) / float(destination - 1) : 0)
+          m_step(double(source) / destination),
+          m_fixed(first_place(m_fixed_step)),
+          m_position((m_step - 1) / 2)
     {
     }
 
-    int First() const { return std::min(int(Format::is_integer ? m_fixed >> 16 : int64_t(m_position)), m_last); }
-    double Fraction() const
-    {
-        return Format::is_integer ? (m_fixed & 0xFFFF) / 65535.0 : std::min(m_position, float(m_last)) - float(First());
-    }
+    int First() const { return int(Format::is_integer ? Fixed() >> 16 : int64_t(Position())); }
+    double Fraction() const { return Format::is_integer ? (Fixed() & 0xFFFF) / 65535.0 : Position() - First(); }
     void Advance()
     {
         m_fixed += m_fixed_step;
@@ -105,11 +111,14 @@ public:
     }
 
 private:
-    const int m_last;
+    int64_t Fixed() const { return place_within(m_fixed, m_count); }
+    double Position() const { return std::clamp(m_position, 0.0, double(m_count - 1)); }
+
+    const int m_count;
     const int64_t m_fixed_step;
-    const float m_step;
-    int64_t m_fixed = 0;
-    float m_position = 0;
+    const double m_step;
+    int64_t m_fixed;
+    double m_position;
 };
 
 template <class Format>

@@ -151,8 +151,13 @@ private:
     std::vector<uint32_t> m_row;
 };
 
-// From pixel to pixel, 16.16, when the first and the last one of either side fall on each other.
+// Where the middles of the result's pixels fall on the source, 16.16, counted from the middle of its first pixel: both
+// cover the same length, so the outermost ones lie beyond the source's when it is enlarged.
 int64_t step_between(int source, int destination);
+constexpr int64_t first_place(int64_t step)
+{
+    return (step - 0x10000) / 2;
+}
 
 // One function for each filter, over all formats. Numbers are made in one band only: their positions add up.
 using RowFilter = ResampleResult(const ResampleJob& job, const ResultRows& band, const RowSource& read,

@@ -120,6 +120,29 @@ TEST_F(ResizedImage, KeepsLayersAndMasksOnWhatTheyLieOn)
     }
 }
 
+TEST_F(ResizedImage, KeepsOutlinesOnTheirFillHoweverFarItIsEnlarged)
+{
+    constexpr int16_t side = 16;
+    canvas* const sprite = new_document(side, side, L"", 0xFFFFFF, false);
+    set_current_document(sprite);
+    layer* const above = new_layer_for_rect(sprite, sprite->Whole(), clear_pixel);
+    above->masking_on = true;
+    put_layer(*above, top_of(*sprite));
+    for (const int16_t h : {2, 13}) {
+        const Rect line = {2, h, side - 2, int16_t(h + 1)};
+        fill_picture_rect(sprite, line, 0, true, false);
+        fill_picture_rect(above, moved_rect(line, -above->origin_h, -above->origin_v), 0xFF0000, true, false);
+    }
+    ASSERT_TRUE(resize_document(*sprite, 8));
+    EXPECT_EQ(above->bounds, sprite->Whole());
+    for (int h = 0; h < sprite->width; ++h) {
+        const uint32_t paint = above->pixels->GetPixel(64 - above->origin_v, h - above->origin_h);
+        EXPECT_NEAR(int(paint >> 24), int(sprite->pixels->GetPixel(64, h) & 255), 2) << h;
+    }
+    set_current_document(document);
+    release_cruiser(sprite);
+}
+
 // Else the next stroke goes onto the canvas.
 TEST_F(ResizedImage, ReturnsToTheLayerThatWasCurrent)
 {
