@@ -1,5 +1,6 @@
 #include "tavolin/effects/esoterica/custom_tile.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "tavolin/document/pixels/seed_fill.h"
 #include "tavolin/effects/esoterica/tile_motifs.h"
@@ -34,7 +35,7 @@ public:
     {
         for (int row = 0; row < m_height; ++row) {
             const int y = row + m_part.area.top;
-            const int shift = y % (2 * height) >= height ? width / 2 : 0;
+            const int shift = wrapped(y, 2 * height) >= height ? width / 2 : 0;
             for (int column = 0; column < m_width; ++column)
                 Row(row)[column] = y % height == 0 || (column + m_part.area.left + shift) % width == 0;
         }

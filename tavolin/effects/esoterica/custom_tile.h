@@ -29,7 +29,7 @@ struct TileOptions {
     Fixed threshold = 0x800000;                          // 1 to 255: what is darker becomes grout
 };
 
-// A part of a picture, row by row, and where it lies.
+// A part of a picture, row by row, and where it lies in the document: tiles meet from one layer to the next.
 struct TiledPart {
     Rect area = {};
     Point middle = {}; // from which patterns spread

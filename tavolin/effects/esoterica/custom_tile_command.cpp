@@ -92,24 +92,23 @@ private:
 
 // --- The effect
 
-TileValues values_for(const EffectSurface& surface, const TileOptions& options)
+TileValues values_for(const canvas& document, const TileOptions& options)
 {
-    const Point origin = surface.Origin();
     if (options.source == int16_t(TileSource::Paper))
-        return [origin](int row, int column, std::span<uint8_t> values) {
-            get_document_grain_run(row + origin.v, column + origin.h, int(values.size()), values.data());
+        return [](int row, int column, std::span<uint8_t> values) {
+            get_document_grain_run(row, column, int(values.size()), values.data());
         };
     if (options.source == int16_t(TileSource::CloneSource))
-        return [origin](int row, int column, std::span<uint8_t> values) {
+        return [](int row, int column, std::span<uint8_t> values) {
             std::vector<uint32_t> pixels(values.size());
-            clone_get(to_short(row + origin.v), to_short(column + origin.h), int16_t(pixels.size()), pixels.data());
+            clone_get(to_short(row), to_short(column), int16_t(pixels.size()), pixels.data());
             std::ranges::transform(pixels, values.begin(), [](uint32_t pixel) {
                 return uint8_t((red_of(pixel) + 2 * green_of(pixel) + blue_of(pixel)) / 4);
             });
         };
-    const MaskValues mask(*surface.Document(), channel_of(*surface.Document(), options));
-    return [origin, mask](int row, int column, std::span<uint8_t> values) {
-        mask.Read(row + origin.v, column + origin.h, int(values.size()), values.data());
+    const MaskValues mask(document, channel_of(document, options));
+    return [mask](int row, int column, std::span<uint8_t> values) {
+        mask.Read(row, column, int(values.size()), values.data());
     };
 }
 
@@ -118,12 +117,12 @@ TiledPart part_of(const EffectSurface& surface)
 {
     constexpr int margin = 20;
     const EffectCopy copy(surface, margin);
-    const Rect& whole = surface.Whole();
+    const Rect bounds = copy.Bounds(), whole = surface.Document()->Whole();
     TiledPart part;
-    part.area = copy.Bounds();
+    part.area = moved_rect(bounds, surface.Origin().h, surface.Origin().v);
     part.has_transparency = surface.HasTransparency();
-    part.middle = {int16_t((whole.top + whole.bottom) / 2), int16_t((whole.left + whole.right) / 2)};
-    for (int v = part.area.top; v < part.area.bottom; ++v)
+    part.middle = {int16_t(whole.bottom / 2), int16_t(whole.right / 2)};
+    for (int v = bounds.top; v < bounds.bottom; ++v)
         part.pixels.insert(part.pixels.end(), copy.Row(v), copy.Row(v) + copy.Width());
     return part;
 }
@@ -132,11 +131,11 @@ EffectWork tile_with(const TileOptions& options)
 {
     return [&options](EffectSurface& surface) {
         TiledPart part = part_of(surface);
-        return lay_tiles(part, options, values_for(surface, options),
+        return lay_tiles(part, options, values_for(*surface.Document(), options),
                          [&surface](float done) { return surface.Progress(done); }) &&
-               make_rows(surface, [&part](const EffectRow& row) {
-                   const auto from =
-                       size_t(row.v - part.area.top) * size_t(part.Width()) + size_t(row.h - part.area.left);
+               make_rows(surface, [&part, origin = surface.Origin()](const EffectRow& row) {
+                   const auto from = size_t(row.v + origin.v - part.area.top) * size_t(part.Width()) +
+                                     size_t(row.h + origin.h - part.area.left);
                    std::copy_n(&part.pixels[from], row.pixels.size(), row.pixels.begin());
                });
     };

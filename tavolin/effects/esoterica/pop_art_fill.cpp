@@ -143,6 +143,7 @@ EffectWork print_with(const Settings& settings)
         const PaperTexture screen = screen_of(settings);
         const Tones tones(surface, settings.source);
         const double contrast = std::clamp(settings.contrast, 0.0, most_contrast);
+        const Point origin = surface.Origin(); // dots meet from one layer to the next
         const auto steepness = int64_t(contrast * contrast * one + 0.5);
         const auto colour_at = [&](int tone, int dot) {
             constexpr int more = 68157, balance = 245;
@@ -153,10 +154,11 @@ EffectWork print_with(const Settings& settings)
         };
         return change_rows(surface, [&](const EffectRow& row) {
             const std::span<const uint8_t> given = tones.Row(row.v);
+            const int dot_row = wrapped(row.v + origin.v, screen.height);
             for (size_t i = 0; i < row.pixels.size(); ++i) {
                 uint32_t& pixel = row.pixels[i];
                 const int tone = given.empty() ? luminance(pixel) : given[i];
-                const int dot = screen.Grey(row.v % screen.height, (row.h + int(i)) % screen.width);
+                const int dot = screen.Grey(dot_row, wrapped(row.h + int(i) + origin.h, screen.width));
                 pixel = (pixel & 0xFF000000) | (colour_at(tone, dot) & 0xFFFFFF);
             }
         });

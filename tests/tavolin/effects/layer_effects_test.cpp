@@ -8,6 +8,7 @@
 #include "tavolin/document/pixels/quad_mapping.h"
 #include "tavolin/effects/esoterica/auto_veldrin.h"
 #include "tavolin/effects/esoterica/sphere_points.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/transforms/alignment.h"
 #include "tavolin/undo/undo_commands.h"
 
@@ -130,6 +131,37 @@ TEST_F(LayerEffects, PrintTwoColoursInDots)
     }
     play_text("pop_art using 1 scale 0.5" + colours + "0\n");
     EXPECT_EQ(ColourAt(5, 5), 0x808080u) << "no contrast";
+}
+
+TEST_F(LayerEffects, LayDotsAndTilesThatMeetFromOneLayerToTheNext)
+{
+    constexpr uint32_t grey = 0x808080;
+    constexpr Rect figure = {100, 100, 200, 300};
+    const auto tiles = [](int pattern) {
+        return "custom_tile using " + std::to_string(pattern) +
+               " red1 0 green1 0 blue1 0 use_grout 1 blur_radius 2 blur_passes 0 thickness 1 brick_width 13 "
+               "brick_height 7 angle 20 scale 10 threshold 128\n";
+    };
+    for (const std::string& text :
+         {std::string("pop_art using 1 scale 1 red1 0 green1 0 blue1 0 red2 255 green2 255 blue2 255 inverted 0 "
+                      "contrast 3\n"),
+          tiles(1), tiles(2)}) {
+        layer* const moved = add_layer(document->Whole(), clear);
+        offset_layer(document.get(), moved, 45, -63);
+        fill(*moved, figure, grey);
+        fill(*document, document->Whole(), grey);
+        for (cruiser* const target : {static_cast<cruiser*>(nullptr), static_cast<cruiser*>(moved)}) {
+            set_current_layer(document.get(), target);
+            play_text(text);
+        }
+        int changed = 0;
+        for (int v = figure.top; v < figure.bottom; ++v)
+            for (int h = figure.left; h < figure.right; ++h) {
+                ASSERT_EQ(PixelAt(*moved, v, h), ColourAt(v, h)) << text << v << " " << h;
+                changed += ColourAt(v, h) != grey;
+            }
+        EXPECT_GT(changed, 1000) << text;
+    }
 }
 
 TEST_F(LayerEffects, DropTheSameBlobsFromTheSameSeed)
