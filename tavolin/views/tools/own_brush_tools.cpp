@@ -51,8 +51,8 @@ void CSubstitutedBrushTool::LoadVariant()
     m_is_scripts = is_script_playing() && current_playback()->is_recording;
     m_variant = m_is_scripts ? recorded_tool_brush(*m_loaded) : load_tool_brush(*m_loaded);
     if (m_is_scripts && current_playback()->mapping.active)
-        m_variant.radius = std::min(m_variant.radius * float(current_playback()->mapping.scale_h / 65536.0),
-                                    greatest_brush_radius());
+        m_variant.radius =
+            std::min(m_variant.radius * float(current_playback()->mapping.scale_h / 65536.0), greatest_brush_radius());
     if (!m_is_scripts)
         round_variant_differences(m_variant, KnownToScripts());
     get_variant_swap().Bind(&m_variant);
