@@ -7,6 +7,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/nozzle_cells.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/io/document_preview.h"
@@ -544,8 +545,11 @@ TEST_F(NativeDocuments, TurnPathsOfOlderOnesIntoShapesWhenAsked)
         return Owned<canvas>(read_riff_document(stream, L"", {.convert_paths = true, .use_stored_paths_answer = true}));
     };
     EXPECT_FALSE(open(PathsAnswer::Cancel));
-    EXPECT_TRUE(list_is_empty(&open(PathsAnswer::Drop)->members));
+    const Owned<canvas> without = open(PathsAnswer::Drop);
+    EXPECT_TRUE(list_is_empty(&without->members));
+    EXPECT_TRUE(save_format_of(*without).file_holds_more) << "Save would remove them from the file";
     const Owned<canvas> read = open(PathsAnswer::Convert);
+    EXPECT_FALSE(save_format_of(*read).file_holds_more);
     EXPECT_TRUE(list_is_empty(&read->friskets));
     ASSERT_EQ(Members(*read).size(), 1u);
     const auto& outline = dynamic_cast<shape&>(*Members(*read)[0]);
