@@ -35,7 +35,7 @@ constexpr std::array<int16_t, lanes_of_row> halves = [] {
 struct DitherTable {
     static constexpr int places = IRandomData::value_count;
     std::array<int16_t, 4 * (places + tile_size)> terms;
-    uint32_t dab = 0;
+    uint32_t stroke = 0, dab = 0;
 };
 DitherTable dither;
 
@@ -70,15 +70,22 @@ const Rounding to_nearest = halves.data();
 
 void restart_dither()
 {
-    const IRandomData::FourLanes* source = engine_irip->GetRandomData().GetFourLanes(IRandomData::Place::start);
+    IRandomData& random = engine_irip->GetRandomData();
+    const IRandomData::FourLanes* source = random.GetFourLanes(IRandomData::Place::start);
     for (size_t i = 0; i < dither.terms.size(); ++i)
         dither.terms[i] = source[i / 4 % DitherTable::places].lane[i % 4];
+    dither.stroke = uint32_t(random.NextValue());
     dither.dab = 0;
 }
 
 void advance_dither()
 {
     ++dither.dab;
+}
+
+uint32_t lots_of_dab()
+{
+    return dither.stroke * 0xC2B2AE3Du ^ dither.dab * 0x27D4EB2Fu;
 }
 
 Rounding dithered(const StoreRowRec& run)

@@ -21,7 +21,7 @@ struct StoreRowRec {
     uint32_t* companion = nullptr;   // what the wet methods keep beside their cells
     const uint32_t* under = nullptr; // its top bytes are the selection
     int16_t x = 0, y = 0;            // of the first pixel in the picture
-    Point dab;                       // its corner in the picture, where the method draws lots for each dab
+    uint32_t lots = 0;               // seed, for methods that draw lots for each dab
 };
 
 using RowStoreProc = void (*)(const StoreRowRec& run, const BrushStateRec& state);

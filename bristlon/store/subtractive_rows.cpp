@@ -24,36 +24,16 @@ uint32_t changed_over_white(uint32_t pixel, int32_t coverage, const Change& chan
         {transparency_under_paint(seen.transparency, coverage), red_of(color), green_of(color), blue_of(color)});
 }
 
-// For each pixel, by the place of the dab and by the pixels themselves, which each dab changes: many on one spot, as
-// one retouches, draw others each time.
-class Lots
-{
-public:
-    explicit Lots(const StoreRowRec& run) : m_run(run)
-    {
-        for (int i = 0; i < run.count; ++i)
-            m_turn = (m_turn ^ run.dest[i]) * 0x01000193u;
-    }
-
-    // So many bits.
-    int64_t Draw(int i, int bits) const { return (lot_of(m_run, i) + m_turn) >> (32 - bits); }
-
-private:
-    const StoreRowRec& m_run;
-    uint32_t m_turn = 0;
-};
-
 // Adds the brush's densities to the picture's, by 16-bit amounts.
 void add_densities(const StoreRowRec& run, const BrushStateRec& state, const int32_t* amounts)
 {
     const Densities densities(state);
     const ColorDensities brush = densities.Of(state.current_color);
-    const Lots lots(run);
     for (int i = 0; i < run.count; ++i) {
         const int32_t amount = amounts[i];
         if (amount == untouched_density)
             continue;
-        const int64_t lot = lots.Draw(i, 16);
+        const int64_t lot = lot_of(run, i) >> 16;
         const auto add = [&](uint32_t color) {
             return densities.Changed(color, brush, [=](int32_t below, int32_t paint) {
                 return below + int32_t((int64_t(paint) * amount + lot) >> 16);
@@ -79,11 +59,10 @@ void scale_densities(const StoreRowRec& run, const BrushStateRec& state, int shi
     if (!any)
         return;
     const Densities densities(state);
-    const Lots lots(run);
     for (int i = 0; i < run.count; ++i) {
         if (amounts[i] == untouched_density)
             continue;
-        const int64_t by = factor(amounts[i]), lot = lots.Draw(i, shift);
+        const int64_t by = factor(amounts[i]), lot = lot_of(run, i) >> (32 - shift);
         run.dest[i] = (run.dest[i] & 0xFF000000) | densities.Changed(run.dest[i], {}, [=](int32_t density, int32_t) {
             return int32_t((density * by + lot) >> shift);
         });

@@ -4,6 +4,7 @@
 #include "bristlon/engine/paper.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/store/fork_rows.h"
+#include "bristlon/store/mixing.h"
 #include "bristlon/store/source_area.h"
 #include "bristlon/store/store_entries.h"
 #include "bristlon/store/well.h"
@@ -104,7 +105,7 @@ private:
         run.count = int16_t(m_window.right - m_window.left);
         run.x = int16_t(m_info.h + m_window.left);
         run.y = int16_t(m_info.v + row);
-        run.dab = {int16_t(m_info.v + m_offset.v), int16_t(m_info.h + m_offset.h)};
+        run.lots = lots_of_dab();
         run.mask = m_mask.row(row - m_offset.v) + (m_window.left - m_offset.h);
         PointIntoTiles(run, row);
         uint8_t raised[tile_size]; // where the layer stays clear, its relief does, too

@@ -128,7 +128,7 @@ inline bool grain_threshold(const StoreRowRec& run, const BrushStateRec& state, 
 // A light hand leaves less than one level of a pale colour at a time: which pixels get it changes from dab to dab.
 inline uint32_t lot_of(const StoreRowRec& run, int i)
 {
-    return lot_at(run.x + i, run.y, uint32_t(run.dab.h) * 0xC2B2AE3Du ^ uint32_t(run.dab.v) * 0x27D4EB2Fu);
+    return lot_at(run.x + i, run.y, run.lots);
 }
 
 // Amounts of density; `untouched_density` leaves a pixel as it is, which 0 does not.

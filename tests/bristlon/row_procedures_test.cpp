@@ -71,14 +71,14 @@ protected:
         run.source = source.empty() ? nullptr : source.data();
         run.companion = companion.empty() ? nullptr : companion.data();
         run.under = under.empty() ? nullptr : under.data();
-        run.dab = dab;
+        run.lots = lots;
         return run;
     }
 
     SmallHost host{16, 16};
     std::vector<uint8_t> mask, grain;
     std::vector<uint32_t> source, companion, under;
-    Point dab;
+    uint32_t lots = 0;
 };
 
 } // namespace
@@ -238,7 +238,7 @@ TEST_F(RowTest, ALightHandPaintsWithTheHueOfAPaleColour)
     for (const auto& method : methods) {
         std::vector<uint32_t> cells(pixels, method.ground);
         for (int number = 0; number < dabs; ++number) {
-            dab.h = int16_t(2 * number);
+            lots = uint32_t(number) * 0x27D4EB2Fu;
             cells = Paint(method.paint, cells);
         }
         for (const int shift : {0, 8, 16}) {

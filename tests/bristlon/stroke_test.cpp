@@ -184,3 +184,21 @@ TEST(Stroke, OfSinglePixelsHasBothEndsAndOneInEachColumnOrRow)
     host.Stroke({SmallHost::At(0.5, 0.5), SmallHost::At(15.5, 0.5)});
     EXPECT_EQ(std::ranges::count(host.Pixels(), black), 4); // dots
 }
+
+TEST(Stroke, LeavesARoundSpotWhereASmallBrushClicksOftenOnALightTone)
+{
+    constexpr int tone = 215, clicks = 40;
+    for (const PaintMethod method : {PaintMethod::IncreaseDensity, PaintMethod::RemoveDensity}) {
+        SmallHost host(100, 100, tone * 0x010101);
+        BrushVariant brush = SmallHost::PlainBrush();
+        brush.pen_type = method;
+        brush.opacity = 0.033f;
+        brush.radius = 3;
+        host.Use(brush);
+        for (int i = 0; i < clicks; ++i)
+            host.Stroke({SmallHost::At(50, 50)});
+        for (const Point at : {Point{48, 50}, Point{52, 50}, Point{50, 48}, Point{50, 52}})
+            EXPECT_GT(std::abs(int(host.Pixel(at.h, at.v) & 0xFF) - tone), 4)
+                << int(method) << " " << at.h << " " << at.v;
+    }
+}
