@@ -198,5 +198,7 @@ void include_layer_content(layer& object)
     if (!document || !has_content_bounds(object))
         return;
     sync_layer_mask_geometry(&object, document->bounds, false);
-    set_layer_bounds(*document, object, united_areas(object.bounds, fitted_bounds(object, *document)));
+    const bool is_cleared = !is_empty_rect(object.bounds) && !content_area(object);
+    set_layer_bounds(*document, object,
+                     is_cleared ? object.bounds : united_areas(object.bounds, fitted_bounds(object, *document)));
 }

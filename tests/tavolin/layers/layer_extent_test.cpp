@@ -44,6 +44,10 @@ TEST_F(LayerExtents, StayWhateverIsChangedInThem)
             change();
             EXPECT_EQ(object->bounds, extent) << name;
         }
+        ASSERT_EQ(document->current_layer, object);
+        make_rectangle_selection(document.get(), document->Whole(), SelectionMode::Replace);
+        clear_selection_contents();
+        EXPECT_EQ(object->bounds, extent) << "without any paint";
         ASSERT_TRUE(resize_document(*document, 0.5));
         EXPECT_EQ(object->bounds, (Rect{int16_t(extent.top / 2), int16_t(extent.left / 2), int16_t(extent.bottom / 2),
                                         int16_t(extent.right / 2)}));
