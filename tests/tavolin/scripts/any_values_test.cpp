@@ -1,9 +1,13 @@
 #include "tavolin/base/content/features.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_items.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_values.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/views/current_document.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include <random>
@@ -41,6 +45,15 @@ protected:
     }
     void TearDown() override { Feature::Instance().Remove("Drafton-UI"); }
 
+    // A layer that was put far away would reach from there to whatever is painted next.
+    static void StayNear()
+    {
+        const canvas* const document = current_document();
+        if (document && document->current_layer &&
+            is_empty_rect(common_rect(document->current_layer->bounds, document->bounds)))
+            undo_last(false);
+    }
+
     static void PlayAnything()
     {
         for (uint16_t opcode = 0; opcode < script_opcode_count; ++opcode) {
@@ -50,9 +63,11 @@ protected:
             std::mt19937 random(opcode); // so that a new command changes nothing for the others
             const ScriptRecordHeader command = {opcode, uint16_t(random() & 1), 0};
             for (const size_t payload : {0, 4, 12, 40, 600})
-                for (const bool small : {true, false})
+                for (const bool small : {true, false}) {
                     play_script_now(read_script_bytes(random_record(command, payload, random, small)),
                                     PlaybackMode::Script);
+                    StayNear();
+                }
         }
         for (uint16_t control = 0; control < 256; ++control) {
             const ScriptCommandProc proc = script_control(control).proc;
