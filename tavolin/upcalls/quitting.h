@@ -11,8 +11,9 @@ bool quit_was_agreed();
 // Colour sets, the mixer, custom palettes, the brush, preferences; false: cancelled.
 bool save_application_state();
 
-// The same without a word, and without a change to what the user works with: for quiet moments, and for ends that come
-// from outside. False: they could not be written.
+// The same without a word, and without a change to what the user works with: for quiet moments. False: they could not
+// be written.
 bool keep_settings();
+void keep_settings_at_end(); // for ends that come from outside; one that a script meets ends the script, too
 
 void app_shutdown();

@@ -5,6 +5,7 @@
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/memory.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/upcalls/quitting.h"
 
 namespace
@@ -21,7 +22,7 @@ bool keep_changed_settings(uint32_t last_action)
 {
     constexpr uint32_t pause = 20 * 60; // ticks
     static uint32_t action_before = 0, kept_at = 0;
-    if (last_action == action_before || TickCount() - kept_at < pause)
+    if (last_action == action_before || TickCount() - kept_at < pause || current_playback()) // whose brush is its own
         return false;
     static bool was_told = false;
     const bool kept = keep_settings();

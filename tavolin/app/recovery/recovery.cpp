@@ -396,7 +396,7 @@ void register_documents_recovery()
     recovery().folder = std::make_unique<RecoveryFolder>(places_for_copies());
     when_display_is_lost([] {
         save_recovered_documents();
-        keep_settings();
+        keep_settings_at_end();
     });
 }
 

@@ -15,7 +15,6 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/palettes/palettes.h"
-#include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/quitting.h"
 #include "tavolin/upcalls/window_procedures.h"
@@ -119,8 +118,7 @@ bool run_until_quit()
         take_order_to_end();
         tell("it was told to stop at once");
         save_recovered_documents();
-        playback_end(true); // what is kept is the painter's
-        keep_settings();
+        keep_settings_at_end();
     } catch (const std::exception& error) {
         const bool lacked_memory = start_up_in_progress() && is_lack_of_memory();
         end_with_message(error, lacked_memory ? "No Memory To Start" : "Unexpected End");

@@ -161,6 +161,15 @@ bool keep_settings()
     return DataBinding::DataSourceSerializer::WriteAll() && colours;
 }
 
+void keep_settings_at_end()
+{
+    // What is kept is the painter's. A script cannot end while it plays a record, as when the display is lost during a
+    // stroke.
+    playback_end(true);
+    if (!current_playback())
+        keep_settings();
+}
+
 void app_shutdown()
 {
     end_scripting();

@@ -26,6 +26,7 @@
 #include "tavolin/framework/widgets/palette.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/body_commands.h"
+#include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
@@ -33,6 +34,7 @@
 #include "tavolin/touch/media_buttons.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/quitting.h"
 #include "tavolin/views/document_input.h"
 #include "tavolin/views/tools/own_brush_tools.h"
 #include "tests/tavolin/framework/layout_windows.h"
@@ -618,6 +620,29 @@ TEST_F(BrushLibrary, LendsItsBrushesWhileAnotherOneIsOpen)
     new_tool(ToolKind::Brush);
     EXPECT_EQ(current_brush(), own);
     EXPECT_TRUE(select_library_category_variant({shipped, "Pencils", "Soft"}, false));
+}
+
+TEST_F(BrushLibrary, KeepsThePaintersBrushWhenTheProgramEndsDuringAScript)
+{
+    session_init();
+    AddBrush("Oils", "Camel", 1);
+    const BrushName own = {"Daubery Brushes", "Pencils", "Soft"}, recorded = {"Daubery Brushes", "Oils", "Camel"};
+    ASSERT_TRUE(select_start_brush());
+    const std::unique_ptr<ScriptSession> recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recording->live = true;
+    record_start_random();
+    ASSERT_TRUE(select_library_category_variant(recorded, false));
+    record_current_variant();
+    recording->live = false;
+    session_finish(*recording);
+    ASSERT_TRUE(select_library_category_variant(own, false));
+    ASSERT_TRUE(playback_start(session_reopen(*recording), PlaybackMode::Script));
+    while (is_script_playing() && current_brush() != recorded)
+        playback_idle_step();
+    ASSERT_TRUE(is_script_playing());
+    keep_settings_at_end();
+    ASSERT_TRUE(select_start_brush());
+    EXPECT_EQ(current_brush(), own);
 }
 
 TEST_F(BrushLibrary, EndsAStrokeWithTheBrushThatBeganIt)
