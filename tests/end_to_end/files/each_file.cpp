@@ -162,6 +162,7 @@ constexpr Trifle trifles[] = {
     {"is open", others},
     {"nozzle", others}, // names of files tell it, too
     {"is locked", others},
+    {"carried", others},
     {"chooses its method", others},
     {"paper color", others},
     {"wrap", others},

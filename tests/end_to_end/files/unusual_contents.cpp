@@ -341,6 +341,7 @@ constexpr UnusualContent contents[] = {
      [](canvas& document) {
          layer& made = painted_layer(document);
          made.name = unusual_name;
+         made.carried_value = 0x12345678;
          made.link_url = unusual_link;
          made.flags |= cruiser_flag::has_link | cruiser_flag::link_circle;
      }},
@@ -446,6 +447,7 @@ constexpr UnusualContent contents[] = {
          settings.transform.forwards_xx = settings.transform.forwards_yy = one * 3 / 4;
          settings.transform.backwards_xx = settings.transform.backwards_yy = one * 4 / 3;
          settings.interpolation = 0;
+         settings.retain_mask = true;
          apply_transform_to_current_layer(document, settings);
      }},
     {"placed picture",
