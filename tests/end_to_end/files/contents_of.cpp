@@ -154,7 +154,8 @@ void tell_paths(const Teller& teller, const ListLink& paths)
 void tell_picture(const Teller& teller, const picture& owner)
 {
     teller.TellPixels("pixels", owner, owner.pixels, owner.is_canvas ? 0xFFFFFF : 0xFFFFFFFF);
-    teller.TellPixels("wet plane", owner, owner.wet_plane, 0xFFFFFFFE);
+    if (owner.type != CruiserType::LiquidInk)
+        teller.TellPixels("water", owner, owner.wet_plane, 0xFFFFFFFE);
     teller.TellPixels("relief", owner, owner.depth_plane, 0xFFFFFFFE);
     teller.TellPixels("wet paint", owner, owner.digital_wet_plane, 0xFFFFFFFE);
     teller.TellPixels("wet markers", owner, owner.digital_wet_plane2, 0xFFFFFFFE);
@@ -168,7 +169,8 @@ void tell_picture(const Teller& teller, const picture& owner)
         teller.Tell("annotation " + std::to_string(++number), note.text, note.area.left + h, note.area.top + v,
                     note.area.right + h, note.area.bottom + v);
     }
-    tell_paths(teller, owner.friskets);
+    if (!owner.is_canvas || picture_has_selection(&owner))
+        tell_paths(teller, owner.friskets);
 }
 
 void tell_mask(const Teller& teller, const layer_mask_channel& mask)
@@ -180,6 +182,19 @@ void tell_mask(const Teller& teller, const layer_mask_channel& mask)
         read_layer_mask_block(mask, {int16_t(v), int16_t(h), int16_t(v + 1), int16_t(h + int(row.size()))},
                               values.data());
         std::ranges::copy(values, row.begin());
+    });
+}
+
+// Beside the ink, its colour is nobody's.
+void tell_ink(const Teller& teller, const liquid_ink_layer& ink)
+{
+    teller.Tell("ink", ink.surface.threshold, ink.surface.relief);
+    teller.TellRows("color of ink", beyond_edge, [&](int v, int h, std::vector<uint32_t>& row) {
+        std::vector<uint32_t> heights(row.size());
+        ink.Ink()->pb_get(v - ink.origin_v, h - ink.origin_h, int(row.size()), heights.data());
+        ink.InkColour()->pb_get(v - ink.origin_v, h - ink.origin_h, int(row.size()), row.data());
+        for (size_t i = 0; i < row.size(); ++i)
+            row[i] = heights[i] == heights[0] ? 0 : row[i];
     });
 }
 
@@ -202,7 +217,7 @@ void tell_layer(const Teller& teller, const layer& image)
             teller.Below("source").TellPixels("pixels", *source, source->pixels, 0xFFFFFFFF);
     }
     if (const auto* const ink = dynamic_cast<const liquid_ink_layer*>(&image))
-        teller.Tell("ink", ink->surface.threshold, ink->surface.relief);
+        tell_ink(teller, *ink);
     if (const auto* const made = dynamic_cast<const cruiser_plugin*>(&image)) {
         Hash hash;
         hash.AddBytes(made->settings);
