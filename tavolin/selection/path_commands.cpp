@@ -141,21 +141,25 @@ bool picture_has_picked_frisket(const canvas* document)
     return picture_has_selection(document) && any_selection_path_on(document);
 }
 
+// Whether anything is selected then; if not, all is as it was.
+bool apply_to_picked_paths(WidthChange& widths, canvas& document, int16_t step)
+{
+    const BusyCursor busy;
+    DocumentChange change(document);
+    prepare_undo_selection(&document, step);
+    for_each_picked_frisket(document.friskets, [&](frisket& path) { widths.Apply(path); });
+    document.selection_is_rect = false;
+    return (widths.AnyDone() || !widths.AllFit()) && finish_path_change_that_selects(change, &document, step);
+}
+
 } // namespace
 
 bool change_path_width(canvas* document, PathWidth kind, Fixed amount)
 {
     if (!picture_has_picked_frisket(document))
         return true;
-    const BusyCursor busy;
-    DocumentChange change(*document);
-    prepare_undo_selection(document, width_steps[size_t(kind)]);
     WidthChange widths(kind, amount, *document);
-    for_each_picked_frisket(document->friskets, [&](frisket& path) { widths.Apply(path); });
-    document->selection_is_rect = false;
-    const bool is_left = (widths.AnyDone() || !widths.AllFit()) &&
-                         finish_path_change_that_selects(change, document, width_steps[size_t(kind)]);
-    if (!is_left && !is_script_playing())
+    if (!apply_to_picked_paths(widths, *document, width_steps[size_t(kind)]) && !is_script_playing())
         message_box_by_key("Selection Too Narrow");
     return widths.AllFit();
 }
