@@ -114,35 +114,27 @@ public:
             std::copy_n(found.begin() + (column - m_area.left), count, coverage);
     }
 
-    // At the edges of what was found, each pixel takes the average of its surroundings. The picture goes on beyond its
-    // own edges as it ends there.
+    // At the edges of what was found, each pixel takes the average of its surroundings, as far as there is anything:
+    // neither what lies beyond the picture nor the clear parts of a layer make it softer.
     void ReadSmoothly(int row, int column, int count, uint8_t* coverage) const
     {
-        std::vector<uint8_t> around[3];
-        for (int step = -1; step <= 1; ++step) {
-            std::vector<uint8_t>& line = around[step + 1];
-            line.assign(size_t(count + 2), 0);
-            const int v = std::clamp<int>(row + step, m_whole.top, m_whole.bottom - 1);
-            if (v < m_area.top || v >= m_area.bottom)
-                continue;
-            const int first = std::max<int>(column - 1, m_area.left),
-                      last = std::min<int>(column + count + 1, m_area.right);
-            Read(v, first, last - first, &line[size_t(first - column + 1)]);
-            if (column == m_whole.left)
-                line.front() = line[1];
-            if (column + count == m_whole.right)
-                line.back() = line[size_t(count)];
-        }
+        std::vector<int16_t> around[3];
+        for (int step = -1; step <= 1; ++step)
+            around[step + 1] = Surroundings(row + step, column - 1, count + 2);
         for (int i = 0; i < count; ++i) {
-            int sum = 0;
+            int sum = 0, counted = 0;
             bool at_edge = false;
-            for (const std::vector<uint8_t>& line : around)
+            for (const std::vector<int16_t>& line : around)
                 for (int h = i; h < i + 3; ++h) {
-                    sum += line[size_t(h)];
-                    at_edge = at_edge || line[size_t(h)] == 0;
+                    const int16_t value = line[size_t(h)];
+                    if (value == nothing)
+                        continue;
+                    sum += value;
+                    ++counted;
+                    at_edge = at_edge || value == 0;
                 }
-            const uint8_t own = around[1][size_t(i + 1)];
-            coverage[i] = own != 0 && at_edge ? uint8_t(sum / 9) : own;
+            const int own = std::max<int>(around[1][size_t(i + 1)], 0);
+            coverage[i] = uint8_t(own != 0 && at_edge ? sum / counted : own);
         }
     }
 
@@ -152,7 +144,28 @@ private:
     struct Row {
         std::vector<uint8_t> like;  // how much each pixel's colour belongs to the set
         std::vector<uint8_t> found; // the same, of those that were found
+        std::vector<bool> clear;    // where a layer has no paint
     };
+
+    static constexpr int16_t nothing = -1;
+
+    // How much of each pixel was found, or that there is nothing.
+    std::vector<int16_t> Surroundings(int v, int column, int count) const
+    {
+        std::vector<int16_t> line(size_t(count), nothing);
+        if (v < m_whole.top || v >= m_whole.bottom)
+            return line;
+        const int first = std::max<int>(column, m_whole.left), end = std::min<int>(column + count, m_whole.right);
+        std::fill(line.begin() + (first - column), line.begin() + (end - column), int16_t(0));
+        if (v < m_area.top || v >= m_area.bottom || m_rows[size_t(v - m_area.top)].found.empty())
+            return line;
+        const Row& row = m_rows[size_t(v - m_area.top)];
+        for (int h = std::max<int>(first, m_area.left); h < std::min<int>(end, m_area.right); ++h) {
+            const size_t place = size_t(h - m_area.left);
+            line[size_t(h - column)] = row.found[place] == 0 && row.clear[place] ? nothing : row.found[place];
+        }
+        return line;
+    }
 
     Row& RowAt(int v)
     {
@@ -163,6 +176,10 @@ private:
         read_layer_row(&m_target, v - m_origin.v, m_area.left - m_origin.h, int(pixels.size()), pixels.data());
         row.like.resize(pixels.size());
         row.found.resize(pixels.size());
+        row.clear.resize(pixels.size());
+        if (!m_target.is_canvas)
+            std::transform(pixels.begin(), pixels.end(), row.clear.begin(),
+                           [](uint32_t pixel) { return pixel >> 24 == 0xFF; });
         std::ranges::transform(pixels, row.like.begin(), [this](uint32_t pixel) {
             return m_colours.Membership(m_target.is_canvas ? pixel : pixel_over_white(pixel));
         });

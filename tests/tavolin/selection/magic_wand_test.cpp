@@ -1,7 +1,9 @@
 #include "tavolin/selection/magic_wand.h"
 
-#include "riplib/picture_database.h"
 #include "tests/tavolin/document/document_fixture.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/document/current_layer.h"
 
 namespace
 {
@@ -64,4 +66,18 @@ TEST_F(MagicWand, SelectsThePixelsAtTheEdgesOfThePictureWholly)
     magic_wand_select(document.get(), SelectionMode::Replace);
     EXPECT_EQ(MaskAt(350, 0), 0);
     EXPECT_NEAR(MaskAt(350, 99), 85, 1);
+}
+
+TEST_F(MagicWand, SelectsALayersOutermostPaintWholly)
+{
+    layer* const photograph = add_layer({100, 100, 300, 300}, red);
+    fill(*photograph, {150, 150, 200, 200}, black);
+    set_current_layer(document.get(), photograph);
+    WandOptions smooth = exact;
+    smooth.smooth_edges = true;
+    Click({120, 120}, smooth);
+    for (const Point edge : {Point{100, 100}, Point{150, 100}, Point{299, 299}})
+        EXPECT_EQ(MaskAt(edge.h, edge.v), 0) << edge.h << ' ' << edge.v;
+    EXPECT_EQ(MaskAt(99, 150), 255);
+    EXPECT_NEAR(MaskAt(149, 170), 85, 1);
 }
