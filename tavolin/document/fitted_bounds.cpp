@@ -6,11 +6,18 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <optional>
 
 namespace
 {
+
+// In the document.
+Rect databases_of(const layer& object)
+{
+    return moved_rect(object.Whole(), object.origin_h, object.origin_v);
+}
 
 // An empty layer counts as being where the document is.
 Rect document_area_in(const layer& object, const Rect& document)
@@ -105,6 +112,35 @@ void forget_painted_bounds(const canvas& document)
 {
     if (known_bounds().document == &document)
         known_bounds() = {};
+}
+
+void set_layer_bounds(canvas& document, layer& object, const Rect& bounds)
+{
+    if (bounds != object.bounds) {
+        const Rect changed = united_rects(bounds, object.bounds);
+        object.bounds = bounds;
+        update_plugin_layers_rect(&document, nullptr, &changed, true, true);
+    }
+    sync_layer_mask_geometry(&object, document.bounds, false);
+    object.mask_fit_suspended = false;
+}
+
+void extend_layer(layer& object, const Rect& area)
+{
+    canvas* const document = document_of(object);
+    if (!document)
+        return;
+    sync_layer_mask_geometry(&object, document->bounds, false);
+    set_layer_bounds(*document, object, united_areas(object.bounds, common_rect(area, databases_of(object))));
+}
+
+void take_stored_extent(layer& made, const Rect& extent)
+{
+    const bool is_empty = !content_area(made);
+    if (const Rect reached = common_rect(extent, databases_of(made)); !is_empty_rect(reached))
+        made.bounds = is_empty ? reached : united_rects(made.bounds, reached);
+    made.auto_method = is_empty && made.type == CruiserType::Image && !is_reference_layer(made) && made.masking_on &&
+                       made.composite_method == 0;
 }
 
 FittedBounds::FittedBounds(canvas& document)

@@ -19,6 +19,14 @@ Rect painted_bounds(const canvas& document, cruiser& item);
 Rect known_painted_bounds(const canvas& document, cruiser& item); // looked up again after the document has changed
 void forget_painted_bounds(const canvas& document);               // which ends
 
+// How far layers reach. Masks come along.
+void set_layer_bounds(canvas& document, layer& object, const Rect& bounds);
+void extend_layer(layer& object, const Rect& area); // of a document, and within the layer's databases
+
+// Of a layer that was read from a file, with what the file tells of it; empty: nothing. An empty layer is as good as
+// new: the first brush chooses how its paint lies on what is below.
+void take_stored_extent(layer& made, const Rect& extent);
+
 // What files keep of the layers of a document. Strokes leave bounds larger than what a layer holds, and commands work
 // within them: saving, which also happens by itself, leaves them as they are.
 class FittedBounds

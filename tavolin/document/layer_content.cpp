@@ -161,17 +161,6 @@ std::optional<Rect> content_area(const layer& object)
     return content;
 }
 
-static void set_layer_bounds(canvas& document, layer& object, const Rect& bounds)
-{
-    if (bounds != object.bounds) {
-        const Rect changed = united_rects(bounds, object.bounds);
-        object.bounds = bounds;
-        update_plugin_layers_rect(&document, nullptr, &changed, true, true);
-    }
-    sync_layer_mask_geometry(&object, document.bounds, false);
-    object.mask_fit_suspended = false;
-}
-
 static void fit_layer(canvas& document, layer& object, bool skip_mask_fitting)
 {
     if (!has_content_bounds(object))
@@ -194,11 +183,9 @@ void fit_new_layer(canvas& document, layer& made)
 
 void include_layer_content(layer& object)
 {
-    canvas* const document = document_of(object);
+    const canvas* const document = document_of(object);
     if (!document || !has_content_bounds(object))
         return;
-    sync_layer_mask_geometry(&object, document->bounds, false);
     const bool is_cleared = !is_empty_rect(object.bounds) && !content_area(object);
-    set_layer_bounds(*document, object,
-                     is_cleared ? object.bounds : united_areas(object.bounds, fitted_bounds(object, *document)));
+    extend_layer(object, is_cleared ? object.bounds : fitted_bounds(object, *document));
 }

@@ -186,7 +186,7 @@ bool set_layer_area(layer& object, const Rect& area)
     object.bounds = area;
     object.content_h = object.content_v = 0;
     object.DatabasesGrew(dh, dv);
-    layer_content_bounds(&object, false);
+    include_layer_content(object);
     if (object.extendable)
         grow_layer_to_document(&object); // there is room to paint beyond its edges
     return true;

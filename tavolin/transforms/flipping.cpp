@@ -200,7 +200,7 @@ bool flip_layers(canvas& document, bool horizontal, int16_t name)
         tell_unchanged(!flipped.empty() && are_symmetrical_layers(document, flipped, horizontal)))
         return false;
     prepare_undo_layers(name, &document);
-    fit_selected_layers_to_paint(document);
+    FittedToPaint fitted(document);
     ReshapingProgress progress(title_of(horizontal), int(flipped.size()));
     // Several shapes are turned over as one.
     Rect all = flipped.empty() ? Rect{} : get_layer_bounds(*flipped.front());
@@ -210,7 +210,10 @@ bool flip_layers(canvas& document, bool horizontal, int16_t name)
     const auto shape = [&](const Rect& bounds) {
         return together ? mirrored_in(all, bounds, horizontal) : mirrored_quad(bounds, horizontal);
     };
-    return reshape_layers(document, flipped, shape, progress.Options());
+    if (!reshape_layers(document, flipped, shape, progress.Options()))
+        return false;
+    fitted.Finish();
+    return true;
 }
 
 bool flip_document(canvas& document, bool horizontal, int16_t name)

@@ -312,7 +312,10 @@ bool FreeTransform::ApplyToWholeLayer(const transform_quad& quad) const
     if (!made)
         return false;
     prepare_undo_layers(transform_name, &m_document);
+    const bool has_room = has_room_all_over(m_document, static_cast<layer&>(m_target));
     put_in_place_of(m_document, m_target, *made);
+    if (has_room)
+        extend_layer(*made, m_document.bounds);
     return true;
 }
 
@@ -337,7 +340,10 @@ bool FreeTransform::ApplyToLayer(const transform_quad& quad) const
             {.target = &m_document, .rect = m_document.Whole(), .alias_now = true, .pixels = true});
         undo_entry_save_selection(&m_document);
     }
-    put_in_place_of(m_document, target, *made.release());
+    layer& changed = *made.release();
+    const Rect extent = target.bounds;
+    put_in_place_of(m_document, target, changed);
+    extend_layer(changed, extent);
     return true;
 }
 

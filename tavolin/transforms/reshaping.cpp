@@ -11,6 +11,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/hidden_layers.h"
 #include "tavolin/document/layer.h"
@@ -116,11 +117,15 @@ cruiser* floater_at(const layer& holder, int place)
 
 bool reshape_layer(canvas& document, layer& old, const QuadOfBounds& shape, const QuadResamplingOptions& options)
 {
-    layer* const made = reshaped_layer(document, old, shape(old.bounds), options);
+    const transform_quad quad = shape(old.bounds);
+    layer* const made = reshaped_layer(document, old, quad, options);
     if (!made)
         return false;
     const int current_floater = place_in(old, document.current_layer);
+    const bool has_room = old.bounds != painted_bounds(document, old); // which is reshaped, too
     put_in_place_of(document, old, *made);
+    if (has_room)
+        extend_layer(*made, within_picture_size(quad_bounds(quad)));
     if (current_floater >= 0)
         set_current_layer(&document, floater_at(*made, current_floater));
     return true;
@@ -421,22 +426,56 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
     return true;
 }
 
-void fit_selected_layers_to_paint(canvas& document)
+namespace
 {
-    const auto fit = [](cruiser& item) {
-        if (!is_painted_layer(item))
-            return;
-        undo_entry_save_layer_state(&item);
-        layer_content_bounds(static_cast<layer*>(&item), false);
+
+std::vector<layer*> selected_painted_layers(canvas& document)
+{
+    std::vector<layer*> found;
+    const auto add = [&found](cruiser& item) {
+        if (is_painted_layer(item))
+            found.push_back(static_cast<layer*>(&item));
     };
-    for (cruiser* const item : selected_layer_rows(document)) {
-        if (item->type == CruiserType::Group) {
-            for_each_layer_in(static_cast<cruiser_group&>(*item), fit);
+    for (cruiser* const item : selected_layer_rows(document))
+        if (item->type == CruiserType::Group)
+            for_each_layer_in(static_cast<cruiser_group&>(*item), add);
+        else
+            add(*item);
+    return found;
+}
+
+void update_selected_groups(canvas& document)
+{
+    for (cruiser* const item : selected_layer_rows(document))
+        if (item->type == CruiserType::Group)
             update_group_bounds(static_cast<cruiser_group&>(*item));
-        } else {
-            fit(*item);
-        }
+}
+
+} // namespace
+
+bool has_room_all_over(const canvas& document, layer& object)
+{
+    return common_rect(object.bounds, document.bounds) == document.bounds &&
+           object.bounds != painted_bounds(document, object);
+}
+
+FittedToPaint::FittedToPaint(canvas& document) : m_document(document)
+{
+    for (layer* const object : selected_painted_layers(document)) {
+        m_have_room_all_over.push_back(has_room_all_over(document, *object));
+        undo_entry_save_layer_state(object);
+        layer_content_bounds(object, false);
     }
+    update_selected_groups(document);
+}
+
+void FittedToPaint::Finish()
+{
+    auto has_room = m_have_room_all_over.begin();
+    for (layer* const object : selected_painted_layers(m_document))
+        if (*has_room++)
+            extend_layer(*object, m_document.bounds);
+    update_selected_groups(m_document);
 }
 
 bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, const std::function<QuadOfBounds()>& plan)
@@ -448,7 +487,7 @@ bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, cons
     const ScriptRecordingPause pause;
     DocumentChange change(document);
     prepare_undo_layers(name, &document);
-    fit_selected_layers_to_paint(document);
+    FittedToPaint fitted(document);
     const QuadOfBounds shape = plan();
     if (!shape)
         return false;
@@ -457,6 +496,7 @@ bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, cons
         if (!reshape_layers(document, selected, shape, progress.Options()))
             return false;
     }
+    fitted.Finish();
     change.Finish();
     remind_of_hidden_layer(*document.current_layer);
     return true;

@@ -54,10 +54,22 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
 // canvas is gone until then.
 void reshape_removed_selection(canvas& document, const transform_quad& quad, const Rect& area);
 
-// Layers have more or less room around their paint, as strokes, saving and dialogs left it. Whatever turns, mirrors or
-// scales the selected ones goes by the paint, so that it does the same at any time. The newest undo step gives the room
-// back, which can be seen on layers that show more than their paint.
-void fit_selected_layers_to_paint(canvas& document);
+// As a new layer has around its paint: in all of the picture.
+bool has_room_all_over(const canvas& document, layer& object);
+
+// Layers have more or less room around their paint. Whatever turns, mirrors or scales the selected ones goes by the
+// paint, so that it does the same with all of them. Where there was room all over the picture, there is again for what
+// took their places. The newest undo step gives the room back.
+class FittedToPaint
+{
+public:
+    explicit FittedToPaint(canvas& document);
+    void Finish();
+
+private:
+    canvas& m_document;
+    std::vector<bool> m_have_room_all_over;
+};
 
 // The selected layers, as one step of Undo. `plan` is asked once they fit their paint; an empty answer ends it. False:
 // ended, stopped, or no memory.

@@ -9,6 +9,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
@@ -18,7 +19,6 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/plugin_layer.h"
-#include "tavolin/document/rects.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/io/document_readers.h"
@@ -319,10 +319,7 @@ private:
         ReadFurtherChannels(*made, top, left);
         const int level = read_layer_parameters(*m_record, *made);
         read_picture_resources(*m_record, *made);
-        const bool is_empty = !content_area(*made);
-        TakeExtent(*made, is_empty);
-        made->auto_method = is_empty && made->type == CruiserType::Image && !is_reference_layer(*made) &&
-                            made->masking_on && made->composite_method == 0;
+        take_stored_extent(*made, read_layer_extent(*m_record));
         if (water_color_layer* const flowing = as_water_color(made.get()))
             flowing->FindWetArea();
         if (auto* const ink = dynamic_cast<liquid_ink_layer*>(made.get()))
@@ -345,15 +342,6 @@ private:
                 return Append(std::move(text), level, nullptr);
         layer* const container = m_has_floaters ? made.get() : nullptr;
         Append(std::move(made), level, container);
-    }
-
-    // Commands work within it, also where nothing is painted.
-    void TakeExtent(layer& made, bool is_empty)
-    {
-        const Rect databases = moved_rect(made.Whole(), made.origin_h, made.origin_v);
-        const Rect extent = common_rect(read_layer_extent(*m_record), databases);
-        if (!is_empty_rect(extent))
-            made.bounds = is_empty ? extent : united_rects(made.bounds, extent);
     }
 
     // Texts were layers of a plug-in once, and become texts again. Null: it is no such layer, or its data is unusable.

@@ -341,6 +341,8 @@ private:
         } else if (key == psd_blending_key && end - m_file.position() >= 4) {
             const auto method = m_file.Get<int16_t>();
             m_layer.blending = {method, m_file.Get<uint16_t>()};
+        } else if (key == psd_extent_key && end - m_file.position() >= 16) {
+            m_layer.extent = read_area(m_file);
         }
         m_file.Seek(end);
     }

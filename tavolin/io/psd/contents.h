@@ -53,6 +53,9 @@ struct PsdBlending {
     uint16_t opacity = 0;
 };
 
+// How far a layer of this program reaches beyond its pixels.
+inline constexpr uint32_t psd_extent_key = 'TvEx';
+
 // Groups start with a record of their own and end with another, which has their name.
 struct PsdLayer {
     PsdArea area;
@@ -61,6 +64,7 @@ struct PsdLayer {
     uint8_t opacity = 255, fill_opacity = 255;
     bool clipped = false; // to the one below
     std::optional<PsdBlending> blending;
+    PsdArea extent; // empty: that of its pixels
     bool hidden = false;
     PsdSection section = PsdSection::none;
     std::optional<PsdMask> mask;

@@ -8,6 +8,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
@@ -345,6 +346,7 @@ private:
         TakeOpacityOfFill(record, *made);
         SetHidden(*made, record.hidden);
         DrawLayer(record, *made);
+        take_stored_extent(*made, area_in_reach(record.extent, *m_document));
         ReadMask(record, *made);
         return made;
     }

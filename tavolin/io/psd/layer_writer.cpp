@@ -144,6 +144,15 @@ void add_blending(BigEndianWriter& out, const PsdRecord& record)
     out.Add(from.opacity);
 }
 
+void add_extent(BigEndianWriter& out, const PsdRecord& record)
+{
+    constexpr size_t size = 16;
+    if (record.pixels->bounds == record.area)
+        return;
+    add_block_head(out, psd_extent_key, size);
+    add_area(out, record.pixels->bounds);
+}
+
 std::vector<uint8_t> further_parts(const PsdRecord& record)
 {
     const bool is_group = record.what == Kind::group_start || record.what == Kind::group_end;
@@ -168,8 +177,10 @@ std::vector<uint8_t> further_parts(const PsdRecord& record)
     out.AddZeros(8);
     add_block_head(out, 'fxrp', 16);
     out.AddZeros(16);
-    if (record.what == Kind::layer)
+    if (record.what == Kind::layer) {
         add_blending(out, record);
+        add_extent(out, record);
+    }
     return out.bytes();
 }
 

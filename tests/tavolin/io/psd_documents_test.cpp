@@ -286,6 +286,19 @@ TEST_F(PsdDocuments, KeepMethodsAndOpacitiesThatFilesLack)
     EXPECT_EQ(dynamic_cast<const layer&>(*members.back()).composite_method, 1);
 }
 
+TEST_F(PsdDocuments, KeepHowFarLayersReach)
+{
+    layer* const painted = add_layer(document->Whole(), 0xFF000000);
+    fill(*painted, {40, 50, 60, 90}, 0x000000FF);
+    layer* const empty = add_layer(document->Whole(), 0xFF000000);
+    const Owned<canvas> read = Open(Save());
+    const std::vector<cruiser*> members = Members(*read);
+    EXPECT_EQ(members.at(0)->bounds, painted->bounds);
+    EXPECT_FALSE(dynamic_cast<const layer&>(*members.at(0)).auto_method);
+    EXPECT_EQ(members.at(1)->bounds, empty->bounds);
+    EXPECT_TRUE(dynamic_cast<const layer&>(*members.at(1)).auto_method) << "it is as good as new";
+}
+
 TEST_F(PsdDocuments, StaySeeThrough)
 {
     document->flags |= cruiser_flag::hidden;

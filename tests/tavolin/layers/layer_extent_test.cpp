@@ -3,11 +3,14 @@
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/selection_floating.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/resize_image.h"
+#include "tavolin/transforms/rotation.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include <functional>
+#include <utility>
 
 namespace
 {
@@ -52,5 +55,21 @@ TEST_F(LayerExtents, StayWhateverIsChangedInThem)
         EXPECT_EQ(object->bounds, (Rect{int16_t(extent.top / 2), int16_t(extent.left / 2), int16_t(extent.bottom / 2),
                                         int16_t(extent.right / 2)}));
         ASSERT_TRUE(resize_document(*document, 2));
+    }
+}
+
+TEST_F(LayerExtents, CoverThePictureAlsoWhenTheirPaintIsReshaped)
+{
+    layer* const painted = add_layer(document->Whole(), clear);
+    fill(*painted, {100, 150, 200, 300}, 0x0000FF);
+    fill(*painted, {100, 150, 120, 160}, 0xFF0000); // to be seen when it is mirrored
+    set_current_layer(document.get(), painted);
+    const layer* object = painted;
+    for (void (*const change)() :
+         {flip_horizontal, +[] { rotate_selected_layers(30); }, flip_canvas_vertical, +[] { rotate_canvas(90); }}) {
+        change();
+        const auto* const changed = static_cast<layer*>(static_cast<cruiser*>(document->members.next));
+        EXPECT_NE(std::exchange(object, changed), changed);
+        EXPECT_EQ(changed->bounds, document->bounds);
     }
 }
