@@ -146,6 +146,20 @@ struct ResizedArea {
     }
 };
 
+// The part of such a window where a layer lies that ends with the picture. Its outermost pixels go on beyond, as those
+// of the canvas do: beside clear ones they would fade when they are enlarged.
+struct PaintedSide {
+    int first, end, new_first, new_end;
+
+    PaintedSide(const ResizedSide& resized, int layer_first, int layer_end, int side, int new_side)
+        : first(layer_first == 0 ? -resized.window : 0),
+          end(layer_end == side ? side - resized.window : resized.window_length),
+          new_first(layer_first == 0 ? -resized.new_window : 0),
+          new_end(layer_end == side ? new_side - resized.new_window : resized.new_window_length)
+    {
+    }
+};
+
 // --- Pixels
 
 // Each database has its share of the progress.
@@ -225,7 +239,7 @@ public:
                                  {},
                                  {}};
         wanted.fill_plane = [&](int plane, const picture_database& from, const picture_database& to) {
-            return plane == 0 && clear_is_nothing ? Paint(from, to, area) : Plane(plane, from, to, area);
+            return plane == 0 && clear_is_nothing ? Paint(from, to, area, bounds) : Plane(plane, from, to, area);
         };
         wanted.fill_channel = [&](const picture_database& from, const picture_database& to) {
             return Channel(from, to, area);
@@ -281,18 +295,29 @@ private:
                 to_short(left + area.across.new_length)};
     }
 
-    // The pixels of a layer.
-    static bool Paint(const picture_database& from, const picture_database& to, const ResizedArea& area)
+    // The pixels of a layer that reaches as far as `bounds`.
+    bool Paint(const picture_database& from, const picture_database& to, const ResizedArea& area,
+               const Rect& bounds) const
     {
+        const PaintedSide down(area.down, bounds.top, bounds.bottom, m_before.v, m_after.v);
+        const PaintedSide across(area.across, bounds.left, bounds.right, m_before.h, m_after.h);
         ResampleJob job = area.Job();
         job.format = RowFormat::Paint;
         return Resample(
-            job, [&](int v, uint32_t* row) { ReadRow(from, area, v, row); },
+            job,
+            [&](int v, uint32_t* row) {
+                ReadRow(from, area, std::clamp(v, down.first, down.end - 1), row);
+                std::fill_n(row, across.first, row[across.first]);
+                std::fill(row + across.end, row + area.across.window_length, row[across.end - 1]);
+            },
             [&, clear = from->GetConstValue()](int v, const uint32_t* row) {
-                area.Write(v, row, [&](int own_row, const uint32_t* part) {
-                    std::vector<uint32_t> pixels(part, part + area.across.new_length);
-                    std::ranges::replace(pixels, clear_pixel, clear);
-                    to->pb_put(own_row, 0, area.across.new_length, pixels.data());
+                if (v < down.new_first || v >= down.new_end)
+                    return;
+                std::vector<uint32_t> pixels(size_t(area.across.new_window_length), clear);
+                std::replace_copy(row + across.new_first, row + across.new_end, pixels.begin() + across.new_first,
+                                  clear_pixel, clear);
+                area.Write(v, pixels.data(), [&](int own_row, const uint32_t* part) {
+                    to->pb_put(own_row, 0, area.across.new_length, part);
                 });
             });
     }

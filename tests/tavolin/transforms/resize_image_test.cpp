@@ -128,8 +128,8 @@ TEST_F(ResizedImage, KeepsOutlinesOnTheirFillHoweverFarItIsEnlarged)
     layer* const above = new_layer_for_rect(sprite, sprite->Whole(), clear_pixel);
     above->masking_on = true;
     put_layer(*above, top_of(*sprite));
-    for (const int16_t h : {2, 13}) {
-        const Rect line = {2, h, side - 2, int16_t(h + 1)};
+    for (const int16_t h : {0, 2, 13}) {
+        const Rect line = {0, h, side, int16_t(h + 1)};
         fill_picture_rect(sprite, line, 0, true, false);
         fill_picture_rect(above, moved_rect(line, -above->origin_h, -above->origin_v), 0xFF0000, true, false);
     }
@@ -138,6 +138,7 @@ TEST_F(ResizedImage, KeepsOutlinesOnTheirFillHoweverFarItIsEnlarged)
     for (int h = 0; h < sprite->width; ++h) {
         const uint32_t paint = above->pixels->GetPixel(64 - above->origin_v, h - above->origin_h);
         EXPECT_NEAR(int(paint >> 24), int(sprite->pixels->GetPixel(64, h) & 255), 2) << h;
+        EXPECT_EQ(above->pixels->GetPixel(-above->origin_v, h - above->origin_h), paint) << h;
     }
     set_current_document(document);
     release_cruiser(sprite);
