@@ -24,7 +24,7 @@ TNxStringUTF8 text_get_string(const text_block& text)
 
 void text_set_string(text_block& text, const TNxStringUTF8& string)
 {
-    const std::wstring letters = letters_of(string.GetWide());
+    const std::wstring letters = letters_of_stored_text(string.GetWide());
     if (letters == text.placement.Text())
         return;
     text.placement.Erase(0, text.placement.Count());

@@ -250,3 +250,11 @@ std::wstring letters_of(std::wstring_view text)
     }
     return letters;
 }
+
+std::wstring letters_of_stored_text(std::wstring text)
+{
+    constexpr wchar_t soft_hyphen = 0xAD;
+    std::ranges::replace(text, soft_hyphen, L'-');
+    std::erase_if(text, [](wchar_t code) { return code > L'\r' && ends_line(code); });
+    return letters_of(text);
+}

@@ -121,3 +121,6 @@ void write_shaded_letters(const text_block& text, uint32_t* pixels, int row_leng
 
 // Without line ends but that of texts, and without other signs that are no letters.
 std::wstring letters_of(std::wstring_view text);
+
+// The same of a text that was stored when soft hyphens were seen, and signs that end lines elsewhere weren't.
+std::wstring letters_of_stored_text(std::wstring text);

@@ -74,9 +74,9 @@ bool char_command(const ScriptCall& call)
     return run_number_script_command(call, char_record, char_command, [](ScriptNumbers values) {
         const wchar_t code = wchar_t(values[2]);
         text_cruiser* const layer = text_with_selection(values[0], values[1]);
-        if (!layer || letters_of({&code, 1}).empty())
-            return;
-        type_into_text(*layer, code);
+        const bool is_control = code < L' ' || code == 0x7F; // others that nobody sees were typed, and have a place
+        if (layer && (!is_control || !letters_of({&code, 1}).empty()))
+            type_into_text(*layer, code);
     });
 }
 
@@ -227,7 +227,7 @@ bool paste_command(const ScriptCall& call)
         if (!read_paste(call, pasted))
             return false;
         if (text_cruiser* const layer = text_with_selection(pasted.start, pasted.end))
-            paste_text_string(*layer, TNxStringUTF8(code_page_to_utf8(pasted.text)));
+            paste_text_string(*layer, letters_of_stored_text(utf8_to_wide(code_page_to_utf8(pasted.text))));
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);

@@ -111,6 +111,32 @@ TEST_F(TextScripts, DoAgainWhatWasTypedAndSet)
     EXPECT_NEAR(Text().curve.Nodes()[0].end.x, original.curve.Nodes()[0].end.x, 0.6); // printed with two decimals
 }
 
+// Many emoji end with one.
+TEST_F(TextScripts, CountTypedSignsThatNobodySees)
+{
+    const Script script = Record([&] {
+        add_text_layer(*document, {50 << 16, 100 << 16});
+        for (const wchar_t letter : std::wstring(L"\x2764\xFE0Fxyz"))
+            text_layer_insert(document.get(), letter);
+        select_in_text(*current_text_layer(document.get()), 2, 3);
+        text_layer_delete(document.get());
+    });
+    ASSERT_EQ(Text().placement.Text(), L"\x2764\xFE0Fyz");
+    ASSERT_TRUE(play_script_now(Parse(Print(*script)), PlaybackMode::Script));
+    EXPECT_EQ(Text().placement.Text(), L"\x2764\xFE0Fyz");
+}
+
+TEST_F(TextScripts, ShowOlderTextsWithTheirHyphens)
+{
+    add_text_layer(*document, {50 << 16, 100 << 16});
+    ASSERT_TRUE(play_script_now(Parse("text_paste start 0 end 0 text \"Schiff\xC2\xAD"
+                                      "fahrt\""),
+                                PlaybackMode::Script));
+    EXPECT_EQ(Text().placement.Text(), L"Schiff-fahrt");
+    text_set_string(Text(), L"Schiff\x00AD\x2028\rfahrt");
+    EXPECT_EQ(Text().placement.Text(), L"Schiff-\rfahrt");
+}
+
 TEST_F(TextScripts, KeepAlignmentAndPastedLetters)
 {
     const auto align = [](int32_t how) { change_text_style([=](LetterStyle& style) { style.Justify(how); }); };
