@@ -224,7 +224,7 @@ void fill_selection_command()
 {
     canvas* const document = current_document();
     const std::unique_ptr<FillTarget> target = document ? find_fill_target(*document) : nullptr;
-    if (!target)
+    if (!target || refuse_empty_layer(*target))
         return;
     const FillMaterials before;
     {

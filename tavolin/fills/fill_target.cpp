@@ -3,16 +3,20 @@
 #include "bristlon/dynamic/deposit.h"
 #include "bristlon/shared/pixels.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/hidden_layers.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/mask_values.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/operation_target.h"
 #include "tavolin/layers/plugin_layers.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
@@ -121,6 +125,15 @@ std::unique_ptr<FillTarget> find_fill_target(canvas& document)
     get_operation_target(&document); // what floats on the layer becomes part of it
     picture* const target = committed_picture(document);
     return target ? std::make_unique<PictureToFill>(document, *target) : nullptr;
+}
+
+bool refuse_empty_layer(const FillTarget& target)
+{
+    const auto* const filled = target.IsMask() ? nullptr : dynamic_cast<const layer*>(&target.Pixels());
+    if (!filled || filled->is_canvas || !preserves_transparency() || is_script_playing() || content_area(*filled))
+        return false;
+    message_box_by_key("Empty Layer Stays Empty");
+    return true;
 }
 
 uint32_t pixel_under_paint(const FillTarget& target, uint32_t pixel, uint32_t paint, int coverage)

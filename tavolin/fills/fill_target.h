@@ -43,5 +43,8 @@ private:
 // it is.
 std::unique_ptr<FillTarget> find_fill_target(canvas& document);
 
+// The painter, who keeps clear pixels as they are, is told that a layer has no others. A script goes on.
+bool refuse_empty_layer(const FillTarget& target);
+
 // A pixel after paint, 0x00RRGGBB, came over it: from 0, which leaves it, to 65536, which covers it.
 uint32_t pixel_under_paint(const FillTarget& target, uint32_t pixel, uint32_t paint, int coverage);

@@ -160,7 +160,7 @@ const ValueCommands values = {
 void fill_from_point(canvas* document, Point point, const std::optional<Rect>& limit)
 {
     const std::unique_ptr<FillTarget> target = find_fill_target(*document);
-    if (!target)
+    if (!target || refuse_empty_layer(*target))
         return;
     const Rect place = target->Place(), seen = seen_part(*document, *target);
     if (seen.left >= seen.right || seen.top >= seen.bottom)

@@ -95,6 +95,17 @@ TEST_F(Filling, RunsAGradientOverTheSelectionAndNotOverTheRectangleAroundThePict
     EXPECT_GT(At(299, 150) & 0xFF, 250u);
 }
 
+TEST_F(Filling, LeavesNoStepWhereClearPixelsStayClear)
+{
+    layer* const empty = add_layer({50, 60, 150, 160}, clear);
+    set_current_layer(document.get(), empty);
+    set_preserve_transparency(true);
+    const size_t steps = document->history.undo.size();
+    fill_from_point(document.get(), {100, 100});
+    fill_selection_command();
+    EXPECT_EQ(document->history.undo.size(), steps);
+}
+
 TEST_F(Filling, CoversTransparentPixelsOfALayer)
 {
     layer* const above = add_layer({50, 60, 150, 160}, clear);
