@@ -110,7 +110,7 @@ bool LibraryScript::Write(std::span<const uint8_t> bytes)
             if (!Flush())
                 return false;
             if (!m_pages.empty())
-                m_pages.back().bytes = {}; // a day's recording is long
+                m_pages.back().bytes = std::vector<uint8_t>(); // with its memory: a day's recording is long
             m_pages.emplace_back();
         }
         std::vector<uint8_t>& page = m_pages.back().bytes;
