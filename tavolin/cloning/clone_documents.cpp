@@ -212,10 +212,13 @@ void quick_clone(QuickClone options)
         if (!open_clone(!options.clear_image))
             return;
         take_clone_brush(options);
-        if (options.tracing_paper)
-            toggle_tracing_paper(true);
     }
     record_settings(quick_clone_record, settings_of(options));
+    // The new picture is as large as its source. Scripts may go on with points of their own.
+    if (!is_script_playing() && current_variant().clone_type > CloneType::NormalClone1)
+        set_clone_type(uint8_t(CloneType::NoOffsetClone0), false, true);
+    if (options.tracing_paper)
+        toggle_tracing_paper(true);
 }
 
 void quick_clone_from_preferences()

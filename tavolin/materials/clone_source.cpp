@@ -207,6 +207,8 @@ void choose_clone_source(canvas& source)
 {
     clone_points().clone_source = &source;
     reset_clone_points();
+    if (tracing_paper_on())
+        redraw_all_documents();
     rebuild_window_menu(); // which marks it
     record_clone_source();
 }
@@ -243,7 +245,7 @@ void reset_clone_points()
     set_source_point(1, right, 0);
     set_source_point(2, right, bottom);
     set_source_point(3, 0, bottom);
-    if (points.destinations_pending > 0)
+    if (points.destinations_pending > 0 || points.point_count == 1) // else it stays where the last stroke began
         copy_source_to_destination();
     points.destinations_pending = 0;
     mapping_changed();

@@ -18,9 +18,11 @@
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/operation_target.h"
+#include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/library_icons.h"
 #include "tavolin/materials/look_library.h"
 #include "tavolin/materials/resource_library.h"
@@ -358,6 +360,20 @@ bool apply_look(const std::string& name)
     return applied;
 }
 
+// What a painting is cloned from is no material, unless it is a pattern.
+static void record_look()
+{
+    picture*& source = clone_points().clone_source;
+    picture* const cloned = source;
+    if (cloned != get_current_pattern())
+        source = nullptr;
+    record_is_daubery_3();
+    record_script_version();
+    record_opening_state();
+    record_current_colors();
+    source = cloned;
+}
+
 void save_look_command()
 {
     canvas* const document = current_document();
@@ -368,10 +384,7 @@ void save_look_command()
         return;
     {
         const RecordInto only(*script);
-        record_is_daubery_3();
-        record_script_version();
-        record_opening_state();
-        record_current_colors();
+        record_look();
     }
     session_finish(*script);
     if (!keep_look(*script, *name))

@@ -9,6 +9,7 @@
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/colour/paper_colour.h"
 #include "tavolin/colour/told_profiles.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/engine/paper_grain.h"
 #include "tavolin/layers/layer_options.h"
@@ -33,8 +34,10 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
 
+#include <algorithm>
 #include <span>
 #include <utility>
 
@@ -98,6 +101,7 @@ struct PaintersState {
     std::string gradient; // in the library, and
     Gradation gradation;  // what the painter made of it
     KeptPattern pattern;
+    const canvas* document = nullptr;
     ClonePointState cloning;
     bool traces = false; // the clone source
     MixerPaint mixer;
@@ -129,6 +133,7 @@ void keep_painters_state(PlaybackMode)
     state.brush = current_brush();
     state.variant = current_variant();
     state.pattern = pattern_in_use();
+    state.document = current_document();
     state.cloning = clone_points();
     state.traces = tracing_paper_on();
     state.mixer = mixer_paint();
@@ -168,6 +173,29 @@ void bring_back_colours(const PaintColour& main, const PaintColour& additional)
     hand_colors_to_brush();
 }
 
+// What the painting is cloned from that the script has made and left in front: that stays. Null: there is none.
+canvas* source_of_new_painting(const PaintersState& state)
+{
+    const canvas* const painting = current_document();
+    const std::vector<canvas*>& open = open_documents();
+    const auto source =
+        std::ranges::find_if(open, [](const canvas* one) { return one == clone_points().clone_source; });
+    const bool is_its_own = painting && painting != state.document && source != open.end() && *source != painting &&
+                            (*source)->width == painting->width && (*source)->height == painting->height;
+    return is_its_own ? *source : nullptr;
+}
+
+void bring_back_cloning(const PaintersState& state)
+{
+    if (!state.cloning.clone_source) {
+        forget_clone_source(clone_points().clone_source);
+        rebuild_window_menu();
+    }
+    if (clone_points().clone_source == state.cloning.clone_source)
+        clone_points() = state.cloning;
+    toggle_tracing_paper(state.traces);
+}
+
 void bring_back_painters_state(bool was_recording)
 {
     PaintersState& state = painters_state();
@@ -181,8 +209,12 @@ void bring_back_painters_state(bool was_recording)
     session_finish(*kept);
     if (!was_recording)
         return;
+    canvas* const source = source_of_new_painting(state);
+    const bool traces = tracing_paper_on();
     state.comes_back = true;
     new_tool(ToolKind::Brush); // others have brushes of their own, or follow the colors
+    if (state.tool == ToolKind::Cloner)
+        give_back_tool(state.tool); // it gets the brush that comes back, and the brush tool keeps its own
     bring_back_libraries(libraries);
     bring_back_pattern(pattern);
     if (nozzle_place != current_nozzle_place())
@@ -206,13 +238,13 @@ void bring_back_painters_state(bool was_recording)
     record_current_gradation();
     state.comes_back = false;
     give_back_tool(state.tool);
-    if (!state.cloning.clone_source) {
-        forget_clone_source(clone_points().clone_source);
-        rebuild_window_menu();
+    if (source) {
+        reset_clone_point_state();
+        choose_clone_source(*source);
+        toggle_tracing_paper(traces);
+    } else {
+        bring_back_cloning(state);
     }
-    if (clone_points().clone_source == state.cloning.clone_source)
-        clone_points() = state.cloning;
-    toggle_tracing_paper(state.traces);
     set_fill_source(state.fill);
     bring_back_colours(state.main, state.additional);
     set_mixer_paint(state.mixer); // last: colours wash the brush

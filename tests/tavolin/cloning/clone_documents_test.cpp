@@ -2,8 +2,13 @@
 #include "tavolin/engine/clone_points.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/materials/clone_source.h"
+#include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_session.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
@@ -69,6 +74,48 @@ TEST_F(ClonedDocument, LiesOverItsSourceWhateverWasClonedBefore)
     EXPECT_TRUE(current_variant().clone_sample);
     Stroke({At(250, 20), At(300, 20), At(350, 20)});
     EXPECT_EQ(ClonePixel(300, 20) & 0xFFFFFF, 0x204060u);
+}
+
+// Several points belong to other pictures than one of the same size.
+TEST_F(ClonedDocument, LiesOverItsSourceWhateverTheBrushDidWithOthers)
+{
+    set_clone_type(uint8_t(CloneType::ScaleClone2), true, true);
+    quick_clone({.clear_image = 1, .tracing_paper = 1, .switch_brush = 0, .clone_color = 1});
+    EXPECT_EQ(current_variant().clone_type, CloneType::NoOffsetClone0);
+    EXPECT_TRUE(tracing_paper_on());
+}
+
+// As on another day: the last stroke copied from elsewhere.
+TEST_F(ClonedDocument, GoesOnWithTheSourceThatIsChosen)
+{
+    canvas* const painting = new_document(300, 600, L"", 0xFFFFFF, false);
+    ASSERT_TRUE(open_document_window(painting));
+    set_clone_type(uint8_t(CloneType::NormalClone1), true, true);
+    clone_points().clone_source = document;
+    add_clone_point({10, 20});
+    set_next_clone_destination({90, 200});
+    choose_clone_source(*document);
+    EXPECT_EQ(clone_points().base_offset_h, 0);
+    EXPECT_TRUE(tracing_paper_available());
+}
+
+TEST_F(ClonedDocument, OfARecordingIsPaintedFromItsOwnSource)
+{
+    session_init();
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    record_start_time();
+    quick_clone({});
+    recorded->live = false;
+    session_finish(*recorded);
+    ASSERT_EQ(clone_points().clone_source, document);
+
+    canvas* const other = new_document(200, 400, L"", 0xFFFFFF, false);
+    ASSERT_TRUE(open_document_window(other));
+    ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
+    EXPECT_EQ(current_document()->width, 400);
+    EXPECT_EQ(clone_points().clone_source, other);
+    EXPECT_TRUE(tracing_paper_on());
 }
 
 TEST_F(ClonedDocument, KeepsBothEndsOfALongName)

@@ -9,6 +9,8 @@
 #include "platform/toolbox/resources.h"
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/brush_values.h"
@@ -21,6 +23,7 @@
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/document/selection_edges.h"
 #include "tavolin/engine/paper_grain.h"
+#include "tavolin/materials/looks.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_settings.h"
 #include "tavolin/painting/sample_painting.h"
@@ -34,7 +37,9 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/selections.h"
+#include "tests/tavolin/dialogs/dialog_fixture.h"
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/painting/painter.h"
 #include "tests/tavolin/scripts/script_texts.h"
@@ -362,6 +367,88 @@ TEST_F(Recordings, LeaveThePaintersMaterialsAsTheyWere)
     ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[2]), false));
     ASSERT_TRUE(play_script_now(session_reopen(*commands), PlaybackMode::Script));
     EXPECT_EQ(current_brush(), NameOf(Brushes()[1]));
+}
+
+// It has put its own brush in place of that of the brush tool.
+TEST_F(Recordings, LeaveTheBrushToolItsBrushWhileTheClonerIsInHand)
+{
+    std::ofstream(contents.top / "names.xml")
+        << R"(<strings><category key="Str#"><string key="1004_3" value="Cloners"/></category></strings>)";
+    ASSERT_TRUE(StringTable::Instance().LoadFile((contents.top / "names.xml").wstring(), false));
+    const BrushName soft = {"Test Brushes", "Cloners", "Soft"}, other = NameOf(Brushes()[1]);
+    fs::create_directories(category_folder(soft.library, soft.category, BrushRoot::Program));
+    write_variant_definition(PlainBrush(), variant_file(soft, VariantFile::Definition, BrushRoot::Program));
+    write_jpeg_file(category_icon_file(soft.library, soft.category, BrushRoot::Program),
+                    {30, 30, std::vector<uint32_t>(900)});
+    ASSERT_TRUE(select_library_category_variant(other, false));
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    PaintTwice();
+    session_finish(*recording);
+    new_tool(ToolKind::Cloner);
+    ASSERT_EQ(current_tool_kind(), ToolKind::Cloner);
+    ASSERT_EQ(current_brush(), soft);
+    ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+    EXPECT_EQ(current_tool_kind(), ToolKind::Cloner);
+    EXPECT_EQ(current_brush().variant, soft.variant);
+    new_tool(ToolKind::Brush);
+    EXPECT_EQ(current_brush(), other);
+}
+
+TEST_F(Recordings, ChooseBrushesWhoseHairsGrowWithThePicture)
+{
+    BrushVariant hairs = Brushes()[0];
+    hairs.dab_type = DabType::CamelHair;
+    const BrushName name = NameOf(hairs);
+    write_variant_definition(hairs, variant_file(name, VariantFile::Definition, BrushRoot::Program));
+    const auto width_of_stroke = [this] {
+        int width = 0;
+        for (int v = 0; v < document->height; ++v)
+            width += Pixel(300, v) != 0xFFFFFF;
+        undo_last(false);
+        return width;
+    };
+    ASSERT_TRUE(select_library_category_variant(name, false));
+    set_brush_radius(2 * brush_radius());
+    commit_brush_radius();
+    Stroke({At(100, 150), At(500, 150)});
+    const int expected = width_of_stroke();
+
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[0]), false));
+    make_rectangle_selection(document, document->Whole(), SelectionMode::Replace);
+    play_text("playback_reference_rectangle top 0 left 0 bottom 150 right 300\n"
+              "variant \"Test Brushes\" \"All\" \"" +
+              name.variant +
+              "\"\n"
+              "stroke_start\npnt x 50 y 75 time 0\npnt x 250 y 75 time 9\nstroke_end");
+    EXPECT_NEAR(width_of_stroke(), expected, 4);
+}
+
+// Looks begin like them, but are chosen for another painting.
+TEST_F(Recordings, TellWhatIsClonedAndLooksDoNot)
+{
+    ShippedDialogs dialogs;
+    set_current_document(nullptr);
+    ASSERT_TRUE(open_document_window(document));
+    ASSERT_TRUE(open_last_look_library());
+    document->SetFileName("photo.jpg");
+    clone_points().clone_source = document;
+    make_rectangle_selection(document, {10, 10, 90, 90}, SelectionMode::Replace);
+    dialogs.screen.TypeText(L"Mine");
+    dialogs.screen.TypeKey(VK_RETURN);
+    save_look_command();
+    EXPECT_EQ(clone_points().clone_source, document);
+    ASSERT_EQ(look_names(), std::vector<std::string>{"Mine"});
+    const ResFileScope library(look_library_refnum());
+    int16_t id = 0;
+    GetResInfo(Get1IndResource('BLKS', 1), &id, nullptr, nullptr);
+    EXPECT_EQ(text_of(*session_open_look(id)).find("set_clone_source \"photo"), std::string::npos);
+
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    session_finish(*recording);
+    EXPECT_NE(text_of(*open_script(recording->storage->Stored())).find("set_clone_source \"photo"), std::string::npos);
+    clone_points() = {};
+    close_all_documents(false);
+    document = nullptr;
 }
 
 // Papers that a recording chose on its way keep the painter's settings.
