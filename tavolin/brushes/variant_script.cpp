@@ -1,7 +1,6 @@
 #include "tavolin/brushes/variant_script.h"
 
 #include "tavolin/base/toolbox/resource_byte_order.h"
-#include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/brush_values.h"
@@ -118,7 +117,7 @@ bool play_variant(const ScriptCall& call)
     }
     if (call.node && call.node->mapping.active) {
         set_brush_radius(brush_radius() * float(call.node->mapping.scale_h / 65536.0));
-        rebuild_brush_dab_if_stale(true);
+        commit_brush_radius();
     }
     return true; // whether there is anything to clone from shows once it paints
 }

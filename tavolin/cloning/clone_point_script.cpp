@@ -2,9 +2,14 @@
 #include "tavolin/materials/clone_source.h"
 
 #include "bristlon/store/clone.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/scripted_work.h"
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <vector>
@@ -49,7 +54,31 @@ void visit(ClonePointState& points, const std::function<void(int16_t&)>& number,
     }
 }
 
-void play(ScriptNumbers told)
+void map_points(const RectMapping& mapping, double (&places)[max_clone_points][2],
+                int16_t (&pixels_h)[max_clone_points], int16_t (&pixels_v)[max_clone_points])
+{
+    for (int i = 0; i < std::min<int>(clone_points().point_count, max_clone_points); ++i) {
+        rect_mapping_map_double_point(mapping, places[i][0], places[i][1]);
+        pixels_h[i] = to_short(int(std::lround(places[i][0])));
+        pixels_v[i] = to_short(int(std::lround(places[i][1])));
+    }
+}
+
+// The source has the size that it had, unless it is the picture itself.
+void map_played_points(const RectMapping& mapping)
+{
+    ClonePointState& points = clone_points();
+    map_points(mapping, points.destination_points, points.destination_h, points.destination_v);
+    if (current_tool_kind() != ToolKind::RubberStamp && points.clone_source != current_document())
+        return;
+    map_points(mapping, points.source_points, points.source_h, points.source_v);
+    for (int16_t* const offset : {&points.base_offset_h, &points.offset_h})
+        *offset = rect_mapping_scale_width(mapping, *offset);
+    for (int16_t* const offset : {&points.base_offset_v, &points.offset_v})
+        *offset = rect_mapping_scale_height(mapping, *offset);
+}
+
+void play(const ScriptCall& call, ScriptNumbers told)
 {
     PlayedNumbers next(fields, told);
     visit(
@@ -58,13 +87,16 @@ void play(ScriptNumbers told)
             place = next();
             pixel = int16_t(std::lround(place));
         });
+    if (const RectMapping& mapping = current_picture_mapping(call); mapping.active)
+        map_played_points(mapping);
     refigure_clone_mapping();
     record_clone_points();
 }
 
 bool points_command(const ScriptCall& call)
 {
-    return run_number_script_command(call, points_record, points_command, play);
+    return run_number_script_command(call, points_record, points_command,
+                                     [&call](ScriptNumbers told) { play(call, told); });
 }
 
 const ScriptCommands commands = {points_command};

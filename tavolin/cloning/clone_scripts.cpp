@@ -63,9 +63,11 @@ constexpr NumberScriptCommand source_point = {"clone_src_add", 277, ScriptNeeds:
 constexpr NumberScriptCommand any_click = {"clone_click", 254, ScriptNeeds::Picture, point_fields};
 constexpr NumberScriptCommand destination_point = {"clone_dest_add", 278, ScriptNeeds::Picture, point_fields};
 
-CloneClick click_at(ScriptNumbers place)
+CloneClick click_at(const ScriptCall& call, ScriptNumbers place)
 {
-    return {current_document(), {int16_t(place[1]), int16_t(place[0])}};
+    CloneClick click = {current_document(), {int16_t(place[1]), int16_t(place[0])}};
+    rect_mapping_map_point(current_picture_mapping(call), click.point);
+    return click;
 }
 
 // A script that is applied to every frame of a movie goes on with the frames of a movie that is cloned.
@@ -78,19 +80,19 @@ bool movie_stays_source()
 
 bool source_point_command(const ScriptCall& call)
 {
-    return run_number_script_command(call, source_point, source_point_command, [](ScriptNumbers place) {
+    return run_number_script_command(call, source_point, source_point_command, [&call](ScriptNumbers place) {
         if (!movie_stays_source())
-            set_clone_source_at_click(click_at(place));
+            set_clone_source_at_click(click_at(call, place));
     });
 }
 
 // From before there were types with several points.
 bool any_click_command(const ScriptCall& call)
 {
-    return run_number_script_command(call, any_click, any_click_command, [](ScriptNumbers place) {
+    return run_number_script_command(call, any_click, any_click_command, [&call](ScriptNumbers place) {
         if (current_variant().clone_type > CloneType::NormalClone1)
             set_clone_type(uint8_t(CloneType::NoOffsetClone0), false, true);
-        set_clone_source_at_click(click_at(place));
+        set_clone_source_at_click(click_at(call, place));
     });
 }
 
@@ -111,6 +113,9 @@ bool move_command(const ScriptCall& call)
 {
     PointMove move;
     return run_settings_command(call, move_record, move_command, settings_of(move), [&] {
+        const RectMapping& mapping = current_picture_mapping(call);
+        move.dh *= mapping.scale_h / 65536.0;
+        move.dv *= mapping.scale_v / 65536.0;
         move_clone_point(move.is_source != 0, move.index, move.dh, move.dv);
         record_clone_move(move.is_source != 0, move.index, move.dh, move.dv);
     });
@@ -118,8 +123,9 @@ bool move_command(const ScriptCall& call)
 
 bool destination_point_command(const ScriptCall& call)
 {
-    return run_number_script_command(call, destination_point, destination_point_command,
-                                     [](ScriptNumbers place) { set_clone_destination_at_click(click_at(place)); });
+    return run_number_script_command(call, destination_point, destination_point_command, [&call](ScriptNumbers place) {
+        set_clone_destination_at_click(click_at(call, place));
+    });
 }
 
 // --- Choices

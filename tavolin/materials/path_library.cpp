@@ -283,7 +283,7 @@ const std::string& last_library_path()
     return paths().last;
 }
 
-bool place_library_path(canvas* document, const std::string& name, TNxPoint offset)
+bool place_library_path(canvas* document, const std::string& name, TNxPoint offset, const RectMapping& mapping)
 {
     frisket_list list;
     if (!load_library_path(name, list) || list_is_empty(&list))
@@ -294,12 +294,18 @@ bool place_library_path(canvas* document, const std::string& name, TNxPoint offs
     frisket_list_copy(document->friskets, list);
     frisket_list_set_flag(document->friskets, frisket_flag::active | frisket_flag::picked, true);
     offset_selected_friskets(document->friskets, offset.x, offset.y);
+    for (frisket& path : list_members<frisket>(document->friskets))
+        rect_mapping_map_path(mapping, path);
     show_path_selection(document);
     change.IsDrawn();
     change.Finish();
     paths().last = name;
-    record_path_body(name); // other libraries may lack it
-    record_place_path(name, offset);
+    if (mapping.active) {
+        record_current_frisket_selection(*document, true);
+    } else {
+        record_path_body(name); // other libraries may lack it
+        record_place_path(name, offset);
+    }
     RedrawObjects(objects::selection_list, false);
     return true;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nxcore/geometry/rect.h"
+#include "tavolin/scripts/rect_mapping.h"
 
 #include <memory>
 #include <string>
@@ -21,8 +21,8 @@ std::vector<std::string> library_path_names();                        // in the 
 bool load_library_path(const std::string& name, frisket_list& paths); // as picked paths; false: missing or damaged
 
 // The path becomes the selection, moved by 16.16 pixels: one undo step, recorded in scripts. False: the library does
-// not have it, or it is damaged.
-bool place_library_path(canvas* document, const std::string& name, TNxPoint offset);
+// not have it, or it is damaged. Scripts that are played in another size say how it grows.
+bool place_library_path(canvas* document, const std::string& name, TNxPoint offset, const RectMapping& mapping = {});
 void choose_library_path(const std::string& name); // in the middle of what the current document's window shows
 const std::string& last_library_path();
 

@@ -35,16 +35,15 @@ constexpr LibraryItemCommand placing_path = {"place_path", place_opcode};
 bool play_place(PlaceRecord record, const RectMapping& mapping)
 {
     record.name = name_in_library(placing_path, {{}, record.name});
-    rect_mapping_map_fixed_point(mapping, record.offset);
     canvas* const document = current_document();
     if (!document)
         return false;
-    if (place_library_path(document, record.name, record.offset))
+    if (place_library_path(document, record.name, record.offset, mapping))
         return true;
     if (!confirm_missing_library_item(LibraryKind::Selections, record.name))
         return false;
     if (!last_library_path().empty())
-        place_library_path(document, std::string(last_library_path()), record.offset);
+        place_library_path(document, std::string(last_library_path()), record.offset, mapping);
     return true;
 }
 

@@ -29,7 +29,7 @@ constexpr int32_t point_size = 32;
 static_assert(sizeof(BrushSavePnt) == point_size);
 constexpr BytesScriptCommand list_record = {"recorded_stroke", 250, int32_t(StrokePointList::most_points) * point_size};
 
-void use_list(std::span<const uint8_t> stored)
+void use_list(std::span<const uint8_t> stored, const RectMapping& mapping)
 {
     constexpr Fixed farthest = 1 << 30; // beyond any picture
     StrokePointList& list = recorded_stroke().list;
@@ -37,6 +37,7 @@ void use_list(std::span<const uint8_t> stored)
     for (; stored.size() >= point_size; stored = stored.subspan(point_size)) {
         BrushSavePnt point;
         decode_script_value(stored.first(point_size), &point, point_size, ScriptValueType::Longs);
+        rect_mapping_map_brush_point(mapping, point);
         point.x = std::clamp(point.x, -farthest, farthest);
         point.y = std::clamp(point.y, -farthest, farthest);
         list.Append(point);
@@ -47,7 +48,9 @@ void use_list(std::span<const uint8_t> stored)
 
 bool list_command(const ScriptCall& call)
 {
-    return run_bytes_script_command(call, list_record, list_command, use_list);
+    return run_bytes_script_command(call, list_record, list_command, [&call](std::span<const uint8_t> stored) {
+        use_list(stored, playback_mapping(call));
+    });
 }
 
 void set_recorded_stroke(const RecordedStroke& stroke)

@@ -243,7 +243,8 @@ bool rectangle_command(const ScriptCall& call)
         bool is_rectangle = false;
         const bool selected = document && picture_has_selection(document, &is_rectangle) && is_rectangle;
         call.node->mapping = selected ? make_rect_mapping(recorded, document->mask_bounds) : RectMapping{};
-        record_reference_rectangle(recorded);
+        call.node->mapped_picture = document;
+        record_reference_rectangle(selected ? document->mask_bounds : recorded); // what follows is recorded as mapped
     });
 }
 

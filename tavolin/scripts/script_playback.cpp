@@ -303,7 +303,12 @@ PlaybackWatcher::PlaybackWatcher(void (*begins)(PlaybackMode mode), void (*ended
 const RectMapping& playback_mapping(const ScriptCall& call)
 {
     static const RectMapping none;
-    return call.node ? call.node->mapping : none;
+    return call.node && call.node->mapping.active ? call.node->mapping : none;
+}
+
+const RectMapping& current_picture_mapping(const ScriptCall& call)
+{
+    return playback_mapping(call.node && call.node->mapped_picture == current_document() ? call : ScriptCall{});
 }
 
 std::optional<Point> take_painted_from(const ScriptCall& call)

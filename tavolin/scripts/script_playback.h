@@ -27,6 +27,7 @@ struct ScriptPlaybackNode {
     PlaybackMode mode = PlaybackMode::Script;
     canvas* document = nullptr; // that the script works on
     RectMapping mapping;
+    const canvas* mapped_picture = nullptr;  // that the mapping was made for
     bool is_recording = false;               // of a painter's work, and not written to change something
     std::map<std::string, bool> may_replace; // files that it saves: its own, and what the painter was asked about
     std::map<std::string, canvas*> pictures; // by the names that they had when it was recorded; null: could not be made
@@ -54,6 +55,7 @@ void end_played_undo_group(ScriptPlaybackNode& node); // the innermost one
 struct ScriptCall;
 const RectMapping& playback_mapping(const ScriptCall& call); // inactive for a command that no script plays
 std::optional<Point> take_painted_from(const ScriptCall& call); // which was told for this command alone
+const RectMapping& current_picture_mapping(const ScriptCall& call); // others, such as those cloned, keep their size
 
 // Playing a script does again what was recorded, on the current document: one record whenever the event loop has
 // nothing else to do, so that the user sees it and can stop it.

@@ -1,5 +1,6 @@
 #include "tavolin/selection/clipboard.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/renderer/impasto.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/colour/document_colours.h"
@@ -7,6 +8,7 @@
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/system_clipboard.h"
@@ -128,8 +130,19 @@ bool print_paste(const PasteRecord& record)
     return script_print_line(line);
 }
 
-void play_paste(const PasteRecord& record, const ScriptPlaybackNode* node)
+// Also one that lies above or left of the picture.
+Point mapped_corner(const RectMapping& mapping, Point corner)
 {
+    TNxPoint place = {corner.h * 65536, corner.v * 65536};
+    rect_mapping_map_fixed_point(mapping, place);
+    return {to_short(fixed_round(place.y)), to_short(fixed_round(place.x))};
+}
+
+void play_paste(PasteRecord record, const ScriptCall& call)
+{
+    const ScriptPlaybackNode* const node = call.node;
+    if (record.length >= placed_length)
+        record.corner = mapped_corner(playback_mapping(call), record.corner);
     if (!clipboard_can_be_pasted() || (node && node->copy_is_missing && !text_is_edited()))
         paste_nothing(record.corner, record.height, record.width);
     else if (record.length >= placed_length)
@@ -153,7 +166,7 @@ bool paste_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!get_paste(call, record))
             return false;
-        play_paste(record, call.node);
+        play_paste(record, call);
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);

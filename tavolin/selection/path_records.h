@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/selection/selection_mode.h"
+#include "tavolin/upcalls/selections.h"
 
 #include <cstdint>
 
@@ -14,6 +15,3 @@ void record_frisket_increment(const frisket& path, SelectionMode mode, bool undo
 
 // Which of them are picked: some commands take only these. Whoever plays a selection has picked all.
 void record_picked_paths(const canvas& document);
-
-// All paths as they are now; playing it back makes an undo step when asked.
-void record_current_frisket_selection(const canvas& document, bool with_undo);

@@ -8,6 +8,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_moves.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/undo/document_change.h"
@@ -54,8 +55,11 @@ std::vector<ScriptSetting> settings_of(int16_t& dh, int16_t& dv)
 bool translate_command(const ScriptCall& call)
 {
     int16_t dh = 0, dv = 0;
-    return run_settings_command(call, translating, translate_command, settings_of(dh, dv),
-                                [&] { translate_selection(current_document(), dh, dv); });
+    return run_settings_command(call, translating, translate_command, settings_of(dh, dv), [&] {
+        const RectMapping& mapping = playback_mapping(call);
+        translate_selection(current_document(), rect_mapping_scale_width(mapping, dh),
+                            rect_mapping_scale_height(mapping, dv));
+    });
 }
 
 const ScriptCommands commands = {translate_command};

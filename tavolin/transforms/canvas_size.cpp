@@ -17,6 +17,7 @@
 #include "tavolin/layers/layer_databases.h"
 #include "tavolin/layers/layer_margins.h"
 #include "tavolin/layers/layer_removal.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/transforms/reshaped_guides.h"
 #include "tavolin/transforms/reshaping.h"
@@ -214,9 +215,12 @@ bool print_margins(const CanvasCommand& command, const Margins& margins)
     return script_print_line(line);
 }
 
-bool play_margins(const CanvasCommand& command, const Margins& margins)
+bool play_margins(const CanvasCommand& command, const Margins& recorded, const RectMapping& mapping)
 {
     canvas* const document = current_document();
+    const Margins margins = {
+        rect_mapping_scale_height(mapping, recorded[0]), rect_mapping_scale_width(mapping, recorded[1]),
+        rect_mapping_scale_height(mapping, recorded[2]), rect_mapping_scale_width(mapping, recorded[3])};
     const auto added = [&](int side) { return command.sign * margins[size_t(side)]; };
     if (document)
         apply_canvas_size(*document, {added(0), added(1), added(2), added(3)}); // or leaves the size as it is
@@ -238,7 +242,8 @@ bool run_canvas_command(const ScriptCall& call, const CanvasCommand& command, Sc
     for (int16_t& margin : margins)
         if (!session_get_short(*call.session, margin))
             return false;
-    return call.mode == ScriptMode::PrintText ? print_margins(command, margins) : play_margins(command, margins);
+    return call.mode == ScriptMode::PrintText ? print_margins(command, margins)
+                                              : play_margins(command, margins, playback_mapping(call));
 }
 
 bool canvas_size_script_proc(const ScriptCall& call)

@@ -21,3 +21,6 @@ void set_frisket_outline_shown(DocumentView* view, bool shown); // the handles o
 void rebuild_selection_from_friskets(picture* holder);          // renders the mask anew
 bool any_selection_path_marked(const picture* holder);          // whether a frisket is part of the selection
 bool any_selection_path_on(const picture* holder);              // or is picked
+
+// All paths as they are now, in scripts; playing it back makes an undo step when asked.
+void record_current_frisket_selection(const canvas& document, bool with_undo);

@@ -15,6 +15,7 @@
 #include "tavolin/effects/esoterica/sphere_points.h"
 #include "tavolin/painting/dab_painting.h"
 #include "tavolin/scripts/hex_data.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 
 #include <algorithm>
@@ -286,12 +287,16 @@ bool elements_script(const ScriptCall& call)
         return parse_elements(call);
     case ScriptMode::PrintText:
         return read_elements(call, settings, bytes) && print_elements(settings, bytes);
-    case ScriptMode::PlayBack:
+    case ScriptMode::PlayBack: {
         if (!read_elements(call, settings, bytes))
             return false;
         last_settings() = settings;
-        paint_elements(settings, elements_of(bytes));
+        std::vector<Element> elements = elements_of(bytes);
+        for (Element& element : elements)
+            rect_mapping_map_point(playback_mapping(call), element.place);
+        paint_elements(settings, std::move(elements));
         return true;
+    }
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
     }

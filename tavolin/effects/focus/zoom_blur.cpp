@@ -7,6 +7,7 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/focus/colour_sum.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>
@@ -179,7 +180,15 @@ void run_zoom_blur(ZoomBlur zoom)
 bool zoom_blur_script(const ScriptCall& call)
 {
     ZoomBlur zoom;
-    return run_settings_command(call, record, zoom_blur_script, settings_of(zoom), [&] { run_zoom_blur(zoom); });
+    return run_settings_command(call, record, zoom_blur_script, settings_of(zoom), [&] {
+        if (zoom.centre_h != ZoomBlur::not_set || zoom.centre_v != ZoomBlur::not_set) {
+            TNxPoint centre = {zoom.centre_h, zoom.centre_v};
+            rect_mapping_map_fixed_point(playback_mapping(call), centre);
+            zoom.centre_h = centre.x;
+            zoom.centre_v = centre.y;
+        }
+        run_zoom_blur(zoom);
+    });
 }
 
 const ScriptCommands commands = {zoom_blur_script};

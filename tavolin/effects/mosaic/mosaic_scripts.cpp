@@ -1,6 +1,8 @@
+#include "platform/toolbox/fixed.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/mosaic/mosaic_step.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
 
@@ -197,11 +199,21 @@ void print_tiles(const std::vector<LaidTile>& tiles)
     script_print_line("end_lay_tiles");
 }
 
-void lay_recorded(std::vector<LaidTile> tiles)
+void map_tile(const RectMapping& mapping, LaidTile& tile)
+{
+    for (TilePoints* const points : {&tile.shape, &tile.outline})
+        for (TNxPoint& point : *points)
+            rect_mapping_map_fixed_point(mapping, point);
+    for (Fixed TileSettings::*const size : {&TileSettings::width, &TileSettings::length, &TileSettings::grout})
+        tile.settings.*size = FixMul(tile.settings.*size, mapping.scale_h);
+}
+
+void lay_recorded(std::vector<LaidTile> tiles, const RectMapping& mapping)
 {
     canvas& document = *current_document();
     MosaicStep step(document);
     for (LaidTile& recorded : tiles) {
+        map_tile(mapping, recorded);
         auto tile = std::make_shared<MosaicTile>();
         tile->shape = TilePolygon(std::move(recorded.shape));
         tile->outline = TilePolygon(std::move(recorded.outline));
@@ -223,7 +235,7 @@ bool lay_tiles_script(const ScriptCall& call)
         print_tiles(get_tiles(call));
         return true;
     case ScriptMode::PlayBack:
-        lay_recorded(get_tiles(call));
+        lay_recorded(get_tiles(call), playback_mapping(call));
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
@@ -309,12 +321,14 @@ void print_places(const PlacesCommand& command, const std::vector<PlacedColour>&
     script_print_line(command.end);
 }
 
-void play_places(const PlacesCommand& command, const std::vector<PlacedColour>& places)
+void play_places(const PlacesCommand& command, std::vector<PlacedColour> places, const RectMapping& mapping)
 {
     MosaicStep step(*current_document());
-    for (const auto& [place, colour] : places)
+    for (auto& [place, colour] : places) {
+        rect_mapping_map_fixed_point(mapping, place);
         if (const OwnedTile tile = mosaic_of(step.Document()).TileAt(place))
             command.play(step, tile, colour);
+    }
 }
 
 bool run_places_command(const ScriptCall& call, const PlacesCommand& command, ScriptCommandProc proc)
@@ -329,7 +343,7 @@ bool run_places_command(const ScriptCall& call, const PlacesCommand& command, Sc
         print_places(command, get_places(call, command));
         return true;
     case ScriptMode::PlayBack:
-        play_places(command, get_places(call, command));
+        play_places(command, get_places(call, command), playback_mapping(call));
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);

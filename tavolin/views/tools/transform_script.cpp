@@ -1,3 +1,4 @@
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/views/tools/transform_tool.h"
 
@@ -100,11 +101,14 @@ bool print_record(const TransformRecord& record)
     return script_print_line(line);
 }
 
-void play_record(const TransformRecord& record)
+void play_record(TransformRecord record, const RectMapping& mapping)
 {
     Tools::CTransformTool* const tool = Tools::current_transform_tool();
     if (!tool || !tool->CanPlayTransform())
         return;
+    rect_mapping_map_double_point(mapping, record.centre.x, record.centre.y);
+    for (quad_point& corner : record.corners)
+        rect_mapping_map_double_point(mapping, corner.x, corner.y);
     transform_quad quad = tool->Quad();
     quad.corners = record.corners;
     quad.centre = record.centre;
@@ -129,7 +133,7 @@ bool transform_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!get_record(*call.session, record))
             return false;
-        play_record(record);
+        play_record(record, playback_mapping(call));
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);

@@ -12,6 +12,7 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/materials/contents.h"
+#include "tests/tavolin/scripts/script_texts.h"
 
 namespace
 {
@@ -57,6 +58,14 @@ TEST_F(PathLibrary, PathsBecomeTheSelection)
     EXPECT_FALSE(IsSelected(310, 210) || IsSelected(140, 100) || IsSelected(45, 25));
     undo_last(false);
     EXPECT_TRUE(IsSelected(310, 210));
+}
+
+TEST_F(PathLibrary, PathsGrowInScriptsThatArePlayedLarger)
+{
+    make_rectangle_selection(document.get(), document->Whole(), SelectionMode::Replace);
+    play_text("playback_reference_rectangle top 0 left 0 bottom 150 right 200\nplace_path \"Corner\" x 10 y 20");
+    EXPECT_TRUE(IsSelected(25, 45) && IsSelected(200, 45) && IsSelected(25, 220));
+    EXPECT_FALSE(IsSelected(15, 45) || IsSelected(25, 35) || IsSelected(225, 45));
 }
 
 TEST_F(PathLibrary, KeepsOnePathOfEachNameAcrossStarts)

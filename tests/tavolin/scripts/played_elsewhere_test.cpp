@@ -1,7 +1,11 @@
+#include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/fills/paint_bucket.h"
+#include "tavolin/materials/clone_source.h"
+#include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
@@ -9,6 +13,8 @@
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/scripted_work.h"
+#include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 namespace
@@ -30,10 +36,17 @@ struct PlayedElsewhere : DocumentOnScreen {
         recorded->live = true;
     }
 
-    void TakeEverythingBack()
+    void StopRecording()
     {
+        if (!recorded->live)
+            return;
         recorded->live = false;
         session_finish(*recorded);
+    }
+
+    void TakeEverythingBack()
+    {
+        StopRecording();
         while (!document->history.undo.empty())
             undo_last(false);
     }
@@ -70,13 +83,13 @@ TEST_F(PlayedElsewhere, PaintStaysWhereItWasOnLayersThatBeginElsewhere)
         painted->origin_h = h;
         painted->origin_v = v;
     };
-    const std::function<void()> works[] = {[] {
-                                               Stroke({At(100, 60), At(140, 90)});
-                                           },
-                                           [this] {
-                                               fill_from_point(document, {70, 110}, Rect{60, 100, 90, 140});
-                                           }};
-    for (const auto& work : works) {
+    recorded_stroke().list.Append(At(0, 0));
+    recorded_stroke().list.Append(At(40, 20));
+    recorded_stroke().list.Center();
+    const auto stroke = [] { Stroke({At(100, 60), At(140, 90)}); };
+    const auto recorded_stroke_at_click = [] { play_stroke_at_click(At(120, 70), true); };
+    const auto fill = [this] { fill_from_point(document, {70, 110}, Rect{60, 100, 90, 140}); };
+    for (const std::function<void()>& work : {std::function<void()>(stroke), {recorded_stroke_at_click}, {fill}}) {
         begin_at(-30, -20);
         Record();
         work();
@@ -87,7 +100,7 @@ TEST_F(PlayedElsewhere, PaintStaysWhereItWasOnLayersThatBeginElsewhere)
         Play();
         EXPECT_EQ(PaintOf(*painted), place);
 
-        undo_last(false);
+        TakeEverythingBack();
         begin_at(-30, -20);
         RecordInHalfSize();
         work();
@@ -95,6 +108,65 @@ TEST_F(PlayedElsewhere, PaintStaysWhereItWasOnLayersThatBeginElsewhere)
         const Rect larger = PaintOf(*painted);
         for (int16_t Rect::*const side : {&Rect::top, &Rect::left, &Rect::bottom, &Rect::right})
             EXPECT_NEAR(larger.*side, 2 * place.*side, 11) << "the brush keeps its size";
+        TakeEverythingBack();
+    }
+    recorded_stroke() = {};
+}
+
+// Other pictures keep their size.
+TEST_F(PlayedElsewhere, PointsOfCloningGrowWithThePictureThatTheyAreIn)
+{
+    canvas* const photograph = new_document(100, 100, L"", 0, false);
+    for (canvas* const source : {document, photograph}) {
+        RecordInHalfSize();
+        clone_points() = {.clone_source = source, .point_count = 1, .source_index = 1};
+        clone_points().source_points[0][0] = 10;
+        clone_points().destination_points[0][0] = 30;
+        record_clone_points();
+        PlayTwiceAsLarge();
+        EXPECT_EQ(clone_points().source_h[0], source == document ? 20 : 10);
+        EXPECT_EQ(clone_points().destination_h[0], 60);
+    }
+    clone_points() = {};
+    release_cruiser(photograph);
+}
+
+// Whatever a script does on a picture of half the size, with all of it selected.
+TEST_F(PlayedElsewhere, ScriptsGrowWithThePicture)
+{
+    const auto tile = [](const std::string& sizes, int side) {
+        std::string text = "lay_tiles tiles 1 length 100\n  mosaic_tile color red 0 green 0 blue 255 " + sizes +
+                           " random_cut  0.00 random_width  0.00 random_length  0.00 random_grout  0.00 n_pts 3 "
+                           "n_out_pts 3\n";
+        const std::string end = std::to_string(side) + ".00", start = std::to_string(side / 2) + ".00";
+        for (int i = 0; i < 2; ++i)
+            for (const std::string& place :
+                 {"x " + start + " y " + start, "x " + end + " y " + start, "x " + start + " y " + end})
+                text += "    mosaic_tile_boundary_point " + place + '\n';
+        return text + "end_lay_tiles\n";
+    };
+    const std::pair<std::string, std::string> cases[] = {
+        {"", "playback_reference_rectangle top 0 left 0 bottom 300 right 600\n"},
+        {"crop cut_top 10 cut_left 20 cut_bottom 0 cut_right 5",
+         "crop cut_top 20 cut_left 40 cut_bottom 0 cut_right 10\n"},
+        {"canvas_size add_top 10 add_left -20 add_bottom 0 add_right 5",
+         "canvas_size add_top 20 add_left -40 add_bottom 0 add_right 10\n"},
+        {"translate_selection dx 10 dy -5", "translate_selection dx 20 dy -10\n"},
+        {"zoom_blur amount 0.5 in 0 cen_x 100 cen_y 50", "cen_x 200.0000 cen_y 100.0000\n"},
+        {"paste left 10 top 5 height 20 width 30", "paste left 20 top 10 "},
+        {"clone_src_add X 10 Y 20", "clone_src_add X 20 Y 40\n"},
+        {"clone_dest_add X 10 Y 20", "clone_dest_add X 20 Y 40\n"},
+        {"clone_move is_source 0 index 0 dx 1 dy 2", "dx 2.000000 dy 4.000000\n"},
+        {tile("width 10.00 length  8.00 pressure  0.50 grout  2.00", 80),
+         tile("width 20.00 length 16.00 pressure  0.50 grout  4.00", 160)},
+    };
+    for (const auto& [played, expected] : cases) {
+        Record();
+        make_rectangle_selection(document, document->Whole(), SelectionMode::Replace);
+        play_text("playback_reference_rectangle top 0 left 0 bottom 150 right 300\n" + played);
+        StopRecording();
+        const std::string done = text_of(*session_reopen(*recorded));
+        EXPECT_NE(done.find(expected), done.npos) << expected << "in\n" << done;
         TakeEverythingBack();
     }
 }

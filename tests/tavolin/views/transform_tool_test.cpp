@@ -12,6 +12,7 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/sample_painting.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_history.h"
@@ -238,6 +239,19 @@ TEST_F(TransformTool, MakesPixelsInScriptsOnlyOfWhatTheyTransform)
     play_text("transform center x 55 y 100 p0x 20 p0y 80 p1x 90 p1y 80 p2x 90 p2y 120 p3x 20 p3y 120");
     EXPECT_EQ(document->current_layer->type, CruiserType::Image);
     EXPECT_NEAR(Bounds().top, 80, 1);
+}
+
+TEST_F(TransformTool, PullsFurtherInScriptsThatArePlayedLarger)
+{
+    new_tool(ToolKind::LayerAdjuster);
+    make_rectangle_selection(document, document->Whole(), SelectionMode::Replace);
+    play_text("script_version_number version 1\n"
+              "playback_reference_rectangle top 0 left 0 bottom 150 right 300\n"
+              "sel_none\n"
+              "new_tool 3\n"
+              "transform center x 55 y 100 p0x 20 p0y 80 p1x 90 p1y 80 p2x 90 p2y 120 p3x 20 p3y 120");
+    EXPECT_NEAR(Bounds().top, 160, 1);
+    EXPECT_NEAR(Bounds().right, 180, 1);
 }
 
 TEST_F(TransformTool, EndsItsWorkBeforeScriptsChangeThePicture)
