@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/windows/input.h"
+#include "riplib/picture_database.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/user_abort.h"
@@ -17,7 +18,9 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/upcalls/selections.h"
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 namespace
 {
@@ -26,10 +29,21 @@ constexpr int16_t kOutsideSelection = 29;
 constexpr int tolerance = 10; // pixels
 constexpr int key_is_down = 0x8000;
 
-bool is_beside(const Rect& stroke, const Rect& selection)
+// Also where the selection lies around the stroke.
+bool is_beside_selection(const Rect& stroke, const canvas& document)
 {
-    return stroke.right < selection.left - tolerance || stroke.left > selection.right + tolerance ||
-           stroke.bottom < selection.top - tolerance || stroke.top > selection.bottom + tolerance;
+    const Rect near = common_rect(widened_rect(stroke, tolerance), document.Whole());
+    if (is_empty_rect(common_rect(near, document.mask_bounds)))
+        return true;
+    if (document.selection_is_rect)
+        return false;
+    std::vector<uint32_t> row(size_t(rect_width(near)));
+    for (int v = near.top; v < near.bottom; ++v) {
+        document.pixels->pb_get(v, near.left, rect_width(near), row.data());
+        if (std::ranges::any_of(row, [](uint32_t pixel) { return pixel >> 24 < 255; }))
+            return false;
+    }
+    return true;
 }
 
 bool paints_masks(PaintMethod method)
@@ -79,7 +93,7 @@ void warn_of_stroke_outside_selection()
     const Rect painted = moved_rect(stroke.stroke_rect.rect, paint_target_origin_h(stroke.paint_picture),
                                     paint_target_origin_v(stroke.paint_picture));
     const bool is_empty = !document->selection_is_mask && !any_selection_path_marked(document);
-    if (is_empty || is_beside(painted, document->mask_bounds))
+    if (is_empty || is_beside_selection(painted, *document))
         caution_alert(kOutsideSelection);
 }
 

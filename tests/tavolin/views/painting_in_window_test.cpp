@@ -95,6 +95,11 @@ TEST_F(PaintingInWindow, ExplainsAStrokeBesideTheSelectionWhateverMadeThat)
         Drag({200, 300}, {200, 400});
         EXPECT_FALSE(has_queued_answer(Question::Alert)) << is_soft;
     }
+    make_rectangle_selection(document, document->Whole(), SelectionMode::Replace);
+    make_rectangle_selection(document, {20, 20, 120, 120}, SelectionMode::Subtract);
+    queue_answer(Question::Alert, {1, {}});
+    Drag({60, 60}, {70, 70});
+    EXPECT_FALSE(has_queued_answer(Question::Alert)) << "in a hole";
     set_alerts_silenced(true);
     CloseResFile(resources);
     std::filesystem::remove(file);
