@@ -24,7 +24,8 @@ enum class Answer { Yes = 1, No = 2, Cancel = 3 };
 
 bool frames_lack_something(canvas& document)
 {
-    return document.frame_of && !type_keeps_all(document, file_type_id::movie);
+    return document.frame_of && document.frame_of->change_in_picture != document.last_change &&
+           !type_keeps_all(document, file_type_id::movie);
 }
 
 // A picture that was saved a moment ago is still unsaved where its type of file leaves something out.

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 struct canvas;
@@ -37,6 +38,8 @@ struct movie {
     // The document's last change when a frame was stored, by frame. Layers go into a frame once each time that they
     // change, not whenever it is looked at.
     std::vector<uint64_t> stored_changes;
+    // And when a picture of its own got all that it holds: kept selections, for example, which frames lack.
+    std::optional<uint64_t> change_in_picture;
 
     int FrameCount() const { return frames->FrameCount(); }
     int CountWithNewFrame() const { return std::max(FrameCount(), current_frame + 1); }

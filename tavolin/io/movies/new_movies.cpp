@@ -10,6 +10,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/io/document_saving.h"
+#include "tavolin/io/kept_parts.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/movie_window.h"
@@ -95,6 +96,8 @@ bool save_frame_as_picture(canvas& document)
     if (save_format_of(document).format == file_type_id::movie)
         save_format_of(document).SetType(file_type_id::riff);
     const bool saved = save_document_as(&document);
+    if (saved && save_format_keeps_all(document))
+        document.frame_of->change_in_picture = document.last_change;
     document.SetFilePath(movie_file);
     document.name = document.file_name;
     document.modified = modified;

@@ -7,6 +7,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/io/document_writers.h"
@@ -156,6 +157,22 @@ TEST_F(Movies, PutFramesInAnotherOrder)
     EXPECT_EQ(shown->current_frame, 1);
     EXPECT_EQ(Painted(), 3u);
     EXPECT_EQ((std::vector{Stored(0), Stored(1), Stored(2), Stored(3)}), (std::vector<uint32_t>{1, 3, 2, 0}));
+}
+
+TEST_F(MovieDialogs, AskForNothingThatAPictureOfTheFrameHas)
+{
+    Feature::Instance().Add("ft_RIFF");
+    new_mask_channel(document.get(), document.get(), L"Panel");
+    mark_document_modified(document.get(), true);
+    constexpr int16_t current_frame = 3;
+    Answer({current_frame}, VK_RETURN);
+    queue_answer(Question::File, {0, (folder.path / "frame.rif").wstring()});
+    save_movie_as();
+    EXPECT_TRUE(confirm_close_document(*document));
+
+    mark_document_modified(document.get(), true);
+    queue_answer(Question::File, {});
+    EXPECT_FALSE(confirm_close_document(*document));
 }
 
 TEST_F(MovieDialogs, ProposeTheNewFrameThatIsShown)
