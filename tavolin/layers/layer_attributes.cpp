@@ -5,6 +5,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/scripts/script_playback.h"
@@ -259,6 +260,7 @@ void lock_layer(canvas& document, cruiser& object, bool locked)
 
 void open_group(canvas& document, cruiser& group, bool open)
 {
+    const SmallChange small(document, UnsavedWork::None);
     group.open = open;
     if (group.type == CruiserType::Group) {
         if (open && group.selected)

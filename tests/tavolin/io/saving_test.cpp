@@ -453,12 +453,15 @@ TEST_F(Saving, IsNoQuestionWhereAPainterOnlyLookedAround)
 {
     const ShownPixels window(*document);
     cruiser* const layers[] = {add_layer({10, 10, 60, 60}), add_layer({20, 20, 60, 60})};
+    cruiser_group* const group = new_cruiser_group();
+    put_layer(*group, top_of(*document));
     fill_picture_rect(document.get(), {10, 10, 50, 50}, 0, true, false);
     take_stored_mask(*document); // drawn, and in the file
     mark_document_modified(document.get(), false);
     choose_layer(document.get(), layers[0], false);
     choose_layer(document.get(), layers[1], false);
     clear_current_layer(document.get(), true);
+    open_group(*document, *group, true);
     toggle_guides(*document);
     toggle_snap_to_guides(*document);
     toggle_snap_to_ruler_ticks();
