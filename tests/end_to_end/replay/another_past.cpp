@@ -9,7 +9,6 @@
 
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
@@ -19,13 +18,12 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_removal.h"
-#include "tavolin/masks/channel_commands.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/undo/undo_commands.h"
-#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tests/end_to_end/replay/comparison.h"
+#include "tests/end_to_end/replay/painters_choice.h"
 #include "tests/end_to_end/replay/pixel_planes.h"
 #include "tests/end_to_end/replay/recording_of_deed.h"
 #include "tests/end_to_end/replay/trials.h"
@@ -34,7 +32,6 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <optional>
 #include <sstream>
 #include <unistd.h>
 #include <zlib.h>
@@ -42,72 +39,10 @@
 namespace
 {
 
-std::vector<cruiser*> items_of(canvas& document)
-{
-    std::vector<cruiser*> items;
-    for_each_layer_and_group_in(document, [&items](cruiser& item) { items.push_back(&item); });
-    return items;
-}
-
-// What a painter would choose again in a picture that looks the same.
-class Choice
-{
-public:
-    explicit Choice(canvas& document)
-        : m_tool(current_tool_kind()), m_path_mode(document.path_mode), m_path_mode_alt(document.path_mode_alt)
-    {
-        const std::vector<cruiser*> items = items_of(document);
-        for (size_t i = 0; i < items.size(); ++i) {
-            if (items[i] == document.current_layer)
-                m_current = i;
-            else if (items[i]->selected)
-                m_others.push_back(i);
-        }
-        while (m_channel_row < channel_item_count(&document) &&
-               channel_item_at_row(&document, m_channel_row) != document.current_channel_item)
-            ++m_channel_row;
-        if (document.selection_active)
-            m_selection = capture_selection(&document, true);
-    }
-
-    void In(canvas& document) const
-    {
-        if (current_tool_kind() != m_tool)
-            new_tool(m_tool);
-        const std::vector<cruiser*> items = items_of(document);
-        const auto choose = [&](size_t index, bool extend) {
-            if (index < items.size())
-                select_layer(&document, items[index], extend);
-        };
-        clear_current_layer(&document, false);
-        for (const size_t other : m_others)
-            choose(other, true);
-        if (m_current)
-            choose(*m_current, !m_others.empty());
-        refresh_channels_palette();
-        click_channel_item(document, channel_item_at_row(&document, m_channel_row), false);
-        if (m_selection && !document.selection_active) {
-            m_selection->document = &document;
-            document.path_mode = false;
-            restore_selection_shown(*m_selection);
-        }
-        document.path_mode = m_path_mode;
-        document.path_mode_alt = m_path_mode_alt;
-    }
-
-private:
-    const ToolKind m_tool;
-    const bool m_path_mode, m_path_mode_alt; // where the brush paints
-    int m_channel_row = 0;
-    std::optional<size_t> m_current;
-    std::vector<size_t> m_others;
-    std::unique_ptr<saved_selection> m_selection;
-};
-
 void save_and_open()
 {
     canvas* const document = current_document();
-    const Choice choice(*document);
+    const PaintersChoice choice(*document);
     const std::string file = file_of_run("saved") + std::to_string(getpid()) + ".rif";
     document->SetFilePath(file.c_str());
     document->from_file = true;
@@ -131,7 +66,7 @@ void select_alone(canvas& document, cruiser& item)
 void move_and_return(int dh, int dv)
 {
     canvas& document = *current_document();
-    const Choice choice(document);
+    const PaintersChoice choice(document);
     run("MenuOther|Select_All_Layers");
     move_selected_layers(document, dh, dv);
     move_selected_layers(document, -dh, -dv);
@@ -171,7 +106,7 @@ void make_like(canvas& document, cruiser& copy, const cruiser& source)
 void duplicate_layers()
 {
     canvas& document = *current_document();
-    const Choice choice(document);
+    const PaintersChoice choice(document);
     for (cruiser* const item : items_of(document)) {
         if (item->holder != &document)
             continue;
@@ -186,7 +121,7 @@ void duplicate_layers()
 void copy_to_new_picture()
 {
     canvas& source = *current_document();
-    const Choice choice(source);
+    const PaintersChoice choice(source);
     const std::vector<cruiser*> items = items_of(source);
     clear_current_layer(&source, false);
     run("MenuSelect|All");

@@ -1,17 +1,20 @@
 #include "tests/end_to_end/replay/recording_of_deed.h"
 
+#include "tavolin/document/rects.h"
 #include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_files.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/upcalls/scripted_work.h"
 
-void RecordingOfDeed::Begin()
+void RecordingOfDeed::Begin(const Rect& selected)
 {
     m_session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     m_session->live = true;
     record_script_version();
     record_start_time(); // playing a recording gives back what is the painter's
+    if (!is_empty_rect(selected))
+        record_reference_rectangle(selected);
     record_start_random();
     record_opening_state();
     record_current_colors();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nxcore/geometry/rect.h"
 #include "tavolin/scripts/script_session.h"
 
 #include <memory>
@@ -9,8 +10,9 @@
 class RecordingOfDeed
 {
 public:
-    void Begin(); // with all that is in hand
-    bool End();   // false: nothing was recorded
+    // With all that is in hand. What was done in this rectangle can be played in another one.
+    void Begin(const Rect& selected = {});
+    bool End(); // false: nothing was recorded
 
     std::unique_ptr<ScriptSession> Reopen() const;
     void Export(const std::string& file) const;

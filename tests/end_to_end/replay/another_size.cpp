@@ -1,0 +1,245 @@
+// A recording that began with a selected rectangle works in another one: in a picture of twice and of half the size,
+// what it does lies where it lay. Gives each command, tool, brush category and palette value in pictures of several
+// kinds, and plays what was recorded of it in the same picture, made larger and smaller. Says on stdout what looks
+// otherwise there, where, and how much more was changed.
+//
+// Texts and shapes keep their size, and so do the values of effects, paper and patterns. See trials.h for what can be
+// set.
+//
+// usage: another_size FILE [@SCENE...] [PART...]      FILE gets pictures of the scenes; only these scenes, and what has
+//                                                     one of the parts in its name
+
+#include "riplib/picture_database.h"
+#include "tavolin/commands/command_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/selection.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/transforms/resize_image.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/views/current_document.h"
+#include "tests/end_to_end/replay/comparison.h"
+#include "tests/end_to_end/replay/painters_choice.h"
+#include "tests/end_to_end/replay/pixel_planes.h"
+#include "tests/end_to_end/replay/recording_of_deed.h"
+#include "tests/end_to_end/replay/trials.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <cstdlib>
+#include <optional>
+
+namespace
+{
+
+constexpr int columns = 50, rows = 40;
+
+// The means of a plane's four bytes in each part of the picture, which is the same part in any size.
+struct CoarsePlane {
+    std::string name;
+    std::array<std::array<float, 4>, size_t(columns)* rows> parts = {};
+};
+
+CoarsePlane coarse(const PixelPlane& plane)
+{
+    CoarsePlane result = {plane.name, {}};
+    std::array<int, size_t(columns)* rows> counts = {};
+    const int width = plane.width, height = int(plane.pixels.size()) / width;
+    for (int v = 0; v < height; ++v)
+        for (int h = 0; h < width; ++h) {
+            const auto part = size_t(v * rows / height * columns + h * columns / width);
+            ++counts[part];
+            for (size_t i = 0; i < 4; ++i)
+                result.parts[part][i] += float(plane.pixels[size_t(v * width + h)] >> 8 * i & 0xFF);
+        }
+    for (size_t part = 0; part < counts.size(); ++part)
+        for (float& sum : result.parts[part])
+            sum /= float(std::max(1, counts[part]));
+    return result;
+}
+
+PixelPlane selection_of(canvas& document)
+{
+    PixelPlane plane = {"selection", document.width, {}};
+    plane.pixels.resize(size_t(document.width) * size_t(document.height));
+    if (document.selection_active)
+        for (int v = 0; v < document.height; ++v) {
+            uint32_t* const row = &plane.pixels[size_t(v) * size_t(document.width)];
+            document.pixels->pb_get(v, 0, document.width, row);
+            std::transform(row, row + document.width, row, [](uint32_t pixel) { return pixel >> 24; });
+        }
+    return plane;
+}
+
+// Relief and wet paint show in the picture.
+std::vector<CoarsePlane> coarse_planes_of(canvas& document)
+{
+    std::vector<CoarsePlane> planes = {coarse(selection_of(document))};
+    for (const PixelPlane& plane : planes_of(document))
+        if (!plane.name.starts_with("relief") && !plane.name.starts_with("medium") && !plane.name.starts_with("wet"))
+            planes.push_back(coarse(plane));
+    return planes;
+}
+
+// How far a part is from all that lies in and around it in the other plane.
+float distance_at(const CoarsePlane& plane, const CoarsePlane& other, int h, int v)
+{
+    float farthest = 0;
+    for (size_t i = 0; i < 4; ++i) {
+        float least = 255, most = 0;
+        for (int y = std::max(0, v - 1); y <= std::min(rows - 1, v + 1); ++y)
+            for (int x = std::max(0, h - 1); x <= std::min(columns - 1, h + 1); ++x) {
+                least = std::min(least, other.parts[size_t(y * columns + x)][i]);
+                most = std::max(most, other.parts[size_t(y * columns + x)][i]);
+            }
+        const float value = plane.parts[size_t(v * columns + h)][i];
+        farthest = std::max({farthest, value - most, least - value});
+    }
+    return farthest;
+}
+
+std::string difference_of(const CoarsePlane& wanted, const CoarsePlane& played)
+{
+    constexpr float least_seen = 40;
+    int count = 0, left = columns, right = 0, top = rows, bottom = 0;
+    for (int v = 0; v < rows; ++v)
+        for (int h = 0; h < columns; ++h)
+            if (std::max(distance_at(wanted, played, h, v), distance_at(played, wanted, h, v)) > least_seen) {
+                ++count;
+                left = std::min(left, h);
+                right = std::max(right, h + 1);
+                top = std::min(top, v);
+                bottom = std::max(bottom, v + 1);
+            }
+    char told[200] = "";
+    if (count)
+        std::snprintf(told, sizeof told, " !! %s: %d%% differ in %d,%d to %d,%d%%", wanted.name.c_str(),
+                      std::max(1, count * 100 / (columns * rows)), left * 100 / columns, top * 100 / rows,
+                      right * 100 / columns, bottom * 100 / rows);
+    return told;
+}
+
+float change_between(const CoarsePlane& before, const CoarsePlane& after)
+{
+    float sum = 0;
+    for (size_t part = 0; part < before.parts.size(); ++part)
+        for (size_t i = 0; i < 4; ++i)
+            sum += std::abs(after.parts[part][i] - before.parts[part][i]);
+    return sum;
+}
+
+// What a deed leads to in one size.
+struct Outcome {
+    std::string steps;
+    std::vector<CoarsePlane> planes;
+    float change = 0; // of what is seen
+};
+
+std::string difference_of(const Outcome& wanted, const Outcome& played)
+{
+    constexpr float least_change = 2000, most_times = 1.4F;
+    std::string told;
+    if (wanted.steps != played.steps)
+        told += " !! " + wanted.steps + " is " + played.steps;
+    for (size_t i = 0; i < std::min(wanted.planes.size(), played.planes.size()); ++i)
+        told += difference_of(wanted.planes[i], played.planes[i]);
+    if (wanted.planes.size() != played.planes.size())
+        told += " !! other layers";
+    const auto [less, more] = std::minmax(wanted.change, played.change);
+    if (more > least_change && more > less * most_times)
+        told += " !! changes " + std::to_string(int(played.change * 100 / std::max(1.0F, wanted.change))) + "%";
+    return told;
+}
+
+class AnotherSize : public Trials
+{
+public:
+    using Trials::Trials;
+
+private:
+    // Menus and places in palettes lead to the commands and values that are tried.
+    bool IsTried(const Deed& deed) override
+    {
+        return !deed.item && !deed.name.starts_with("press") && deed.is_possible();
+    }
+
+    void BeforeDeeds() override
+    {
+        m_document = current_document();
+        const bool has_selection = picture_has_selection(m_document);
+        if (!has_selection)
+            ExecuteCommandByKey("MenuSelect|All");
+        m_selected = m_document->mask_bounds;
+        m_steps_before = m_document->history.undo.size();
+        m_recorded.Begin(m_selected);
+        if (!has_selection)
+            ExecuteCommandByKey("MenuSelect|None");
+        m_before = coarse_planes_of(*m_document);
+        m_choice.emplace(*m_document);
+    }
+
+    void AfterDeed() override
+    {
+        m_recorded.End();
+        if (current_document() != m_document)
+            std::_Exit(0);
+        m_wanted = TakeOutcome();
+        for (const double factor : {2.0, 0.5})
+            PlayIn(factor);
+    }
+
+    void PlayIn(double factor)
+    {
+        Then([this, factor] {
+            resize_document(*m_document, factor); // which also ends what is chosen and selected
+            const auto scaled = [factor](int16_t place) { return int16_t(place * factor); };
+            make_rectangle_selection(
+                m_document,
+                {scaled(m_selected.top), scaled(m_selected.left), scaled(m_selected.bottom), scaled(m_selected.right)},
+                SelectionMode::Replace);
+            m_choice->In(*m_document);
+            m_before = coarse_planes_of(*m_document);
+            m_resized_steps = m_document->history.undo.size();
+            playback_start(m_recorded.Reopen(), PlaybackMode::Script);
+        });
+        Then([this, factor] {
+            if (current_document() != m_document)
+                TellLast("!! opens another picture");
+            Outcome played = TakeOutcome();
+            if (const std::string difference = difference_of(m_wanted, played); !difference.empty())
+                Tell((factor > 1 ? "larger" : "smaller") + difference);
+        });
+    }
+
+    // ... and takes it back.
+    Outcome TakeOutcome()
+    {
+        Outcome outcome = {steps_since(*m_document, std::max(m_steps_before, m_resized_steps)),
+                           coarse_planes_of(*m_document), 0};
+        const auto is_picture = [](const CoarsePlane& plane) { return plane.name == "picture"; };
+        outcome.change = change_between(*std::ranges::find_if(m_before, is_picture),
+                                        *std::ranges::find_if(outcome.planes, is_picture));
+        while (m_document->history.undo.size() > m_steps_before)
+            undo_last(false);
+        return outcome;
+    }
+
+    canvas* m_document = nullptr;
+    RecordingOfDeed m_recorded;
+    Rect m_selected = {};
+    std::optional<PaintersChoice> m_choice;
+    std::vector<CoarsePlane> m_before;
+    Outcome m_wanted;
+    size_t m_steps_before = 0, m_resized_steps = 0;
+};
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    if (count < 2)
+        return 2;
+    begin_trials(arguments);
+    return AnotherSize(arguments[1], {arguments + 2, arguments + count}).Run();
+}
