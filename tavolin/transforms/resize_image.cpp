@@ -152,11 +152,18 @@ struct PaintedSide {
     int first, end, new_first, new_end;
 
     PaintedSide(const ResizedSide& resized, int layer_first, int layer_end, int side, int new_side)
-        : first(layer_first == 0 ? -resized.window : 0),
-          end(layer_end == side ? side - resized.window : resized.window_length),
-          new_first(layer_first == 0 ? -resized.new_window : 0),
-          new_end(layer_end == side ? new_side - resized.new_window : resized.new_window_length)
+        : first(0), end(resized.window_length), new_first(0), new_end(resized.new_window_length)
     {
+        if (layer_first >= layer_end) // an empty layer, which may lie far from the picture
+            return;
+        if (layer_first == 0) {
+            first = -resized.window;
+            new_first = -resized.new_window;
+        }
+        if (layer_end == side) {
+            end = side - resized.window;
+            new_end = new_side - resized.new_window;
+        }
     }
 };
 

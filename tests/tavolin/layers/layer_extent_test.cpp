@@ -1,4 +1,6 @@
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/selection_floating.h"
@@ -72,4 +74,14 @@ TEST_F(LayerExtents, CoverThePictureAlsoWhenTheirPaintIsReshaped)
         EXPECT_NE(std::exchange(object, changed), changed);
         EXPECT_EQ(changed->bounds, document->bounds);
     }
+}
+
+// As an empty layer is that was moved and mirrored with others.
+TEST_F(LayerExtents, AreNothingWithoutPaintFarFromThePicture)
+{
+    layer* const empty = add_layer(document->Whole(), clear);
+    offset_layer(document.get(), empty, -30000, -30000);
+    layer_content_bounds(empty, false);
+    ASSERT_TRUE(resize_document(*document, 0.5));
+    EXPECT_TRUE(is_empty_rect(empty->bounds));
 }
