@@ -10,6 +10,7 @@
 #include "bristlon/engine/brushes_aside.h"
 #include "bristlon/engine/engine.h"
 #include "bristlon/engine/state.h"
+#include "bristlon/store/mixing.h"
 
 namespace
 {
@@ -107,6 +108,7 @@ void restart_brushes(int32_t random_state)
     const bool exist = brush_table.brushes[0] != nullptr;
     if (exist)
         bristlon::create_dynamic_brushes();
+    bristlon::set_stroke_number(0);
     shared_record.random.state = random_state; // the hairs of the new brushes grow by it
     if (exist)
         select_dynamic_brush();
@@ -129,12 +131,14 @@ struct BrushesAside::Kept {
     decltype(DynamicBrushTable::brushes) brushes = std::move(brush_table.brushes);
     const DynamicBrushShared shared = shared_record;
     const int32_t random = random_state();
+    const uint32_t stroke = bristlon::stroke_number();
 
     ~Kept()
     {
         brush_table.brushes = std::move(brushes);
         shared_record = shared;
         random_seed(random);
+        bristlon::set_stroke_number(stroke);
     }
 };
 

@@ -70,17 +70,26 @@ const Rounding to_nearest = halves.data();
 
 void restart_dither()
 {
-    IRandomData& random = engine_irip->GetRandomData();
-    const IRandomData::FourLanes* source = random.GetFourLanes(IRandomData::Place::start);
+    const IRandomData::FourLanes* source = engine_irip->GetRandomData().GetFourLanes(IRandomData::Place::start);
     for (size_t i = 0; i < dither.terms.size(); ++i)
         dither.terms[i] = source[i / 4 % DitherTable::places].lane[i % 4];
-    dither.stroke = uint32_t(random.NextValue());
+    ++dither.stroke;
     dither.dab = 0;
 }
 
 void advance_dither()
 {
     ++dither.dab;
+}
+
+uint32_t stroke_number()
+{
+    return dither.stroke;
+}
+
+void set_stroke_number(uint32_t number)
+{
+    dither.stroke = number;
 }
 
 uint32_t lots_of_dab()

@@ -15,7 +15,12 @@ extern const Rounding to_nearest;
 Rounding dithered(const StoreRowRec& run);
 void restart_dither(); // with every stroke
 void advance_dither(); // with every dab
-uint32_t lots_of_dab(); // a seed: another one for each, also where one clicks many times on one spot
+
+// A seed for each dab, which also changes with every stroke: one may click many times on one spot. Recordings begin
+// with stroke 0.
+uint32_t lots_of_dab();
+uint32_t stroke_number();
+void set_stroke_number(uint32_t number);
 
 // The colour bytes of the pixels; their top bytes stay.
 void mix_pixels(uint32_t* pixels, const uint32_t* colors, const uint16_t* weights, Rounding rounding, int count);

@@ -98,7 +98,7 @@ protected:
     // What scatters, what mixes, and what goes on from stroke to stroke.
     static std::vector<BrushVariant> Brushes()
     {
-        std::vector<BrushVariant> brushes(4, PlainBrush());
+        std::vector<BrushVariant> brushes(5, PlainBrush());
         brushes[0].jitter = 2;
         brushes[0].h_jitter = brushes[0].v_jitter = 0.5f;
         for (BrushVariant& brush : brushes) {
@@ -110,6 +110,9 @@ protected:
         brushes[1].dab_type = DabType::Airbrush;
         brushes[2].dab_type = DabType::BlendCamelHair;
         brushes[3].dab_type = DabType::DigitalOilTool;
+        brushes[4].dab_type = DabType::StaticBristle;
+        brushes[4].pen_type = PaintMethod::Subtractive;
+        brushes[4].opacity = 0.02f; // less than one level at a time, by lot
         return brushes;
     }
 
