@@ -167,6 +167,26 @@ struct PaintedSide {
     }
 };
 
+struct PaintedPart {
+    PaintedSide down, across;
+
+    // In the database that the window lies around.
+    Rect InDatabase(const ResizedArea& area) const
+    {
+        const auto [top, bottom] = InDatabase(down, area.down);
+        const auto [left, right] = InDatabase(across, area.across);
+        return {top, left, bottom, right};
+    }
+
+private:
+    static std::pair<int16_t, int16_t> InDatabase(const PaintedSide& painted, const ResizedSide& resized)
+    {
+        const int before = resized.window - resized.first;
+        return {to_short(std::max(painted.first + before, 0)),
+                to_short(std::min(painted.end + before, resized.length))};
+    }
+};
+
 // --- Pixels
 
 // Each database has its share of the progress.
@@ -205,14 +225,22 @@ public:
                 ResizedSide::InDocument(origin.h, size.h, m_before.h, m_after.h, m_factor)};
     }
 
-    bool Plane(int plane, const picture_database& from, const picture_database& to, const ResizedArea& area) const
+    // Of a picture that reaches as far as `bounds`.
+    bool Plane(int plane, const picture_database& from, const picture_database& to, const ResizedArea& area,
+               const Rect& bounds) const
     {
         constexpr int first_wet_paint = 3;
+        const PaintedPart part = PartWithin(bounds, area);
         if (from->GetType() == tile_data_integers)
-            return Words(PlaneKind::Relief, from, to, area);
+            return Words(PlaneKind::Relief, from, to, area, part);
         if (plane >= first_wet_paint && from->GetType() == tile_data_colour)
-            return Words(PlaneKind::WetPaint, from, to, area);
-        return Rows(from, to, area, !m_water_color || plane == 0);
+            return Words(PlaneKind::WetPaint, from, to, area, part);
+        ResampleJob job = area.Job();
+        job.format = RowFormat(from->GetType());
+        job.minimum = from->GetMinVal();
+        job.maximum = from->GetMaxVal();
+        job.cubic = !m_water_color || plane == 0;
+        return Rows(job, from, to, area, part);
     }
 
     static bool Channel(const picture_database& from, const picture_database& to, const ResizedArea& area)
@@ -246,7 +274,8 @@ public:
                                  {},
                                  {}};
         wanted.fill_plane = [&](int plane, const picture_database& from, const picture_database& to) {
-            return plane == 0 && clear_is_nothing ? Paint(from, to, area, bounds) : Plane(plane, from, to, area);
+            return plane == 0 && clear_is_nothing ? Paint(from, to, area, bounds)
+                                                  : Plane(plane, from, to, area, bounds);
         };
         wanted.fill_channel = [&](const picture_database& from, const picture_database& to) {
             return Channel(from, to, area);
@@ -302,45 +331,35 @@ private:
                 to_short(left + area.across.new_length)};
     }
 
+    PaintedPart PartWithin(const Rect& bounds, const ResizedArea& area) const
+    {
+        return {{area.down, bounds.top, bounds.bottom, m_before.v, m_after.v},
+                {area.across, bounds.left, bounds.right, m_before.h, m_after.h}};
+    }
+
     // The pixels of a layer that reaches as far as `bounds`.
     bool Paint(const picture_database& from, const picture_database& to, const ResizedArea& area,
                const Rect& bounds) const
     {
-        const PaintedSide down(area.down, bounds.top, bounds.bottom, m_before.v, m_after.v);
-        const PaintedSide across(area.across, bounds.left, bounds.right, m_before.h, m_after.h);
         ResampleJob job = area.Job();
         job.format = RowFormat::Paint;
-        return Resample(
-            job,
-            [&](int v, uint32_t* row) {
-                ReadRow(from, area, std::clamp(v, down.first, down.end - 1), row);
-                std::fill_n(row, across.first, row[across.first]);
-                std::fill(row + across.end, row + area.across.window_length, row[across.end - 1]);
-            },
-            [&, clear = from->GetConstValue()](int v, const uint32_t* row) {
-                if (v < down.new_first || v >= down.new_end)
-                    return;
-                std::vector<uint32_t> pixels(size_t(area.across.new_window_length), clear);
-                std::replace_copy(row + across.new_first, row + across.new_end, pixels.begin() + across.new_first,
-                                  clear_pixel, clear);
-                area.Write(v, pixels.data(), [&](int own_row, const uint32_t* part) {
-                    to->pb_put(own_row, 0, area.across.new_length, part);
-                });
-            });
+        return Rows(job, from, to, area, PartWithin(bounds, area));
     }
 
     // Two numbers in one, or none where it is dry.
-    static bool Words(PlaneKind kind, const picture_database& from, const picture_database& to, const ResizedArea& area)
+    static bool Words(PlaneKind kind, const picture_database& from, const picture_database& to, const ResizedArea& area,
+                      const PaintedPart& part)
     {
         const ResizedSide &down = area.down, &across = area.across;
         transform_quad quad;
-        quad.start = {0, 0, to_short(down.length), to_short(across.length)};
-        const double top = down.Place(down.first), bottom = down.Place(down.first + down.length);
-        const double left = across.Place(across.first), right = across.Place(across.first + across.length);
+        quad.start = part.InDatabase(area);
+        const Rect& start = quad.start;
+        const double top = down.Place(down.first + start.top), bottom = down.Place(down.first + start.bottom);
+        const double left = across.Place(across.first + start.left), right = across.Place(across.first + start.right);
         quad.corners = {quad_point{left, top}, quad_point{right, top}, quad_point{right, bottom},
                         quad_point{left, bottom}};
         quad_reset_centre(quad);
-        const bool done = resample_quad(quad, {kind, from, {}, to, {}, from->GetConstValue()},
+        const bool done = resample_quad(quad, {kind, from, {start.top, start.left}, to, {}, from->GetConstValue()},
                                         {0, 0, to_short(down.new_length), to_short(across.new_length)});
         resized_rows().Add(down.new_length);
         return done;
@@ -357,18 +376,26 @@ private:
                   [&](int own_row, uint32_t* part) { from->pb_get(own_row, 0, area.across.length, part); });
     }
 
-    static bool Rows(const picture_database& from, const picture_database& to, const ResizedArea& area, bool cubic)
+    static bool Rows(const ResampleJob& job, const picture_database& from, const picture_database& to,
+                     const ResizedArea& area, const PaintedPart& part)
     {
-        ResampleJob job = area.Job();
-        job.format = RowFormat(from->GetType());
-        job.minimum = from->GetMinVal();
-        job.maximum = from->GetMaxVal();
-        job.cubic = cubic;
+        const PaintedSide &down = part.down, &across = part.across;
         return Resample(
-            job, [&](int v, uint32_t* row) { ReadRow(from, area, v, row); },
-            [&](int v, const uint32_t* row) {
-                area.Write(v, row, [&](int own_row, const uint32_t* part) {
-                    to->pb_put(own_row, 0, area.across.new_length, part);
+            job,
+            [&](int v, uint32_t* row) {
+                ReadRow(from, area, std::clamp(v, down.first, down.end - 1), row);
+                std::fill_n(row, across.first, row[across.first]);
+                std::fill(row + across.end, row + area.across.window_length, row[across.end - 1]);
+            },
+            [&, outside = from->GetConstValue()](int v, const uint32_t* row) {
+                if (v < down.new_first || v >= down.new_end)
+                    return;
+                std::vector<uint32_t> pixels(size_t(area.across.new_window_length), outside);
+                std::copy(row + across.new_first, row + across.new_end, pixels.begin() + across.new_first);
+                if (job.format == RowFormat::Paint)
+                    std::ranges::replace(pixels, clear_pixel, outside);
+                area.Write(v, pixels.data(), [&](int own_row, const uint32_t* part_of_row) {
+                    to->pb_put(own_row, 0, area.across.new_length, part_of_row);
                 });
             });
     }
@@ -533,7 +560,7 @@ bool resize_canvas_pixels(canvas& document, const Resizing& resizing)
 
     for (int plane = 0; plane < picture_plane_count; ++plane)
         if (const picture_database& to = picture_plane(document, plane); database_ref_is_valid(to))
-            if (!resizing.Plane(plane, planes[size_t(plane)], to, area))
+            if (!resizing.Plane(plane, planes[size_t(plane)], to, area, {0, 0, before.v, before.h}))
                 return false;
     for (size_t i = 0; const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
         if (!Resizing::Channel(channels[i++], channel.database, area))

@@ -6,6 +6,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/resize_dialog.h"
@@ -14,6 +15,7 @@
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
 
+#include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
 
 namespace
@@ -142,6 +144,26 @@ TEST_F(ResizedImage, KeepsOutlinesOnTheirFillHoweverFarItIsEnlarged)
     }
     set_current_document(document);
     release_cruiser(sprite);
+}
+
+TEST_F(ResizedImage, HasReliefAndWetPaintUpToItsEdges)
+{
+    constexpr uint32_t thick = 0xA000, wet = 0x80203040;
+    layer* const painted = new_layer_for_rect(document, document->Whole(), clear_pixel);
+    put_layer(*painted, top_of(*document));
+    ASSERT_TRUE(ensure_impasto_depth_database(painted));
+    painted->digital_wet = new DigitalWet(painted, 0, true);
+    const std::vector<uint32_t> relief(size_t(document->width), thick), paint(relief.size(), wet);
+    for (int v = -painted->origin_v; v < document->height - painted->origin_v; ++v) {
+        painted->depth_plane->pb_put(v, -painted->origin_h, document->width, relief.data());
+        painted->digital_wet_plane->pb_put(v, -painted->origin_h, document->width, paint.data());
+    }
+    ASSERT_TRUE(resize_document(*document, 3));
+    EXPECT_EQ(painted->bounds, document->Whole());
+    for (const auto& [v, h] : {std::pair{0, 0}, {document->height - 1, document->width - 1}}) {
+        EXPECT_EQ(painted->depth_plane->GetPixel(v - painted->origin_v, h - painted->origin_h), thick);
+        EXPECT_EQ(painted->digital_wet_plane->GetPixel(v - painted->origin_v, h - painted->origin_h), wet);
+    }
 }
 
 // Else the next stroke goes onto the canvas.
