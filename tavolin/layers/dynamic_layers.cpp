@@ -288,7 +288,7 @@ void revert_to_original()
     if (!prepare_undo_layers(change_name, document) || !replace_with_image(*document, *object, std::move(original)))
         return;
     if (layer* const picture = as_painted_layer(&made)) { // it was cut with the other one
-        layer_content_bounds(picture, false);
+        include_layer_content(*picture);
         grow_layer_to_document(picture);
     }
     change.Finish();

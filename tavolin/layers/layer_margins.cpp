@@ -98,8 +98,14 @@ bool resize_layer_by_margins(canvas& document, cruiser& target, const CanvasMarg
     if (target.type == CruiserType::Group)
         undo_entry_add_group_refresh(static_cast<cruiser_group*>(&target));
     note_layer_changed(&document, &target);
-    const bool done =
-        std::ranges::all_of(layers, [&](layer* object) { return set_layer_area(*object, resized(*object)); });
+    const bool done = std::ranges::all_of(layers, [&](layer* object) {
+        const Rect extent = area_with_margins(object->bounds, margins);
+        if (!set_layer_area(*object, resized(*object)))
+            return false;
+        if (plugin && object != plugin && !is_empty_rect(extent))
+            object->bounds = extent; // which it has again when the plug-in gives it back
+        return true;
+    });
     if (done && plugin)
         plugin_floater_resize(
             document, *plugin,

@@ -247,6 +247,24 @@ TEST_F(Plugins, LayersKeepTheColoursOfTheirOriginalInAnotherProfile)
     EXPECT_EQ(ColourOf(*static_cast<layer*>(document->current_layer)), red);
 }
 
+TEST_F(Plugins, LayersReachAsFarAsBeforeOnceTheyAreWhatTheyWereMadeFrom)
+{
+    constexpr uint32_t colour = 0x00123456;
+    for (const Rect& extent : {document->bounds, Rect{0, 0, 40, 60}}) {
+        layer* const original = new_layer_in_rect(document, extent);
+        ASSERT_TRUE(original);
+        original->pixels->pb_put(5 - original->origin_v, 5 - original->origin_h, 1, &colour);
+        ASSERT_TRUE(MadeLayer());
+        revert_to_original();
+        EXPECT_EQ(document->current_layer->bounds, extent);
+        ASSERT_TRUE(MadeLayer());
+        ASSERT_TRUE(apply_canvas_size(*document, {0, 0, -10, -10}));
+        revert_to_original();
+        EXPECT_EQ(document->current_layer->bounds,
+                  (Rect{0, 0, int16_t(extent.bottom - 10), int16_t(extent.right - 10)}));
+    }
+}
+
 TEST_F(Plugins, PicturesOfLayersThatWereCutHaveRoomForPaintAgain)
 {
     ASSERT_TRUE(new_layer_in_rect(document, {0, 0, 20, 20}, {.fill = clear_pixel}));
