@@ -13,6 +13,8 @@
 namespace
 {
 
+constexpr int16_t room_around_source = 2; // among the flags of a reference
+
 // In the document.
 Rect databases_of(const layer& object)
 {
@@ -134,13 +136,27 @@ void extend_layer(layer& object, const Rect& area)
     set_layer_bounds(*document, object, united_areas(object.bounds, common_rect(area, databases_of(object))));
 }
 
+bool source_had_room(const layer& object)
+{
+    return is_reference_layer(object) && object.reference_flags & room_around_source;
+}
+
+void set_source_had_room(layer& reference, bool had_room)
+{
+    reference.reference_flags =
+        int16_t((reference.reference_flags & ~room_around_source) | (had_room ? room_around_source : 0));
+}
+
 void take_stored_extent(layer& made, const Rect& extent)
 {
+    if (is_reference_layer(made)) {
+        set_source_had_room(made, !is_empty_rect(extent));
+        return;
+    }
     const bool is_empty = !content_area(made);
     if (const Rect reached = common_rect(extent, databases_of(made)); !is_empty_rect(reached))
         made.bounds = is_empty ? reached : united_rects(made.bounds, reached);
-    made.auto_method = is_empty && made.type == CruiserType::Image && !is_reference_layer(made) && made.masking_on &&
-                       made.composite_method == 0;
+    made.auto_method = is_empty && made.type == CruiserType::Image && made.masking_on && made.composite_method == 0;
 }
 
 FittedBounds::FittedBounds(canvas& document)

@@ -23,6 +23,11 @@ void forget_painted_bounds(const canvas& document);               // which ends
 void set_layer_bounds(canvas& document, layer& object, const Rect& bounds);
 void extend_layer(layer& object, const Rect& area); // of a document, and within the layer's databases
 
+// A reference layer lies around the paint of its source. Where that had room all over the picture, what takes the place
+// of the reference has it again.
+bool source_had_room(const layer& object); // false of other layers
+void set_source_had_room(layer& reference, bool had_room);
+
 // Of a layer that was read from a file, with what the file tells of it; empty: nothing. An empty layer is as good as
 // new: the first brush chooses how its paint lies on what is below.
 void take_stored_extent(layer& made, const Rect& extent);

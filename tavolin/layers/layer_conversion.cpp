@@ -5,6 +5,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_mask.h"
@@ -128,11 +129,14 @@ bool convert(canvas& document, cruiser& object, Result wanted)
     if (!made)
         return false;
     made->name = object.name;
+    auto* const image = dynamic_cast<layer*>(made.get());
     auto* const both = made->type == CruiserType::Group ? static_cast<cruiser_group*>(made.get()) : nullptr;
     if (!replace_with_image(document, object, std::move(made)))
         return false;
     if (both)
         hide_below(static_cast<layer&>(*both->members.prev), static_cast<layer&>(*both->members.next));
+    if (const auto* const shown = dynamic_cast<const layer*>(&object); image && shown && source_had_room(*shown))
+        extend_layer(*image, document.bounds);
     return true;
 }
 

@@ -11,6 +11,7 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/image_pyramid.h"
 #include "tavolin/document/layer.h"
@@ -38,6 +39,7 @@
 #include "tavolin/scripts/carried_files.h"
 #include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -507,6 +509,27 @@ void apply_transform_to_current_layer(canvas& document, const ReferenceSettings&
         set_reference(document, static_cast<layer&>(*current), settings, set_transform_name);
 }
 
+// Shows a layer of the document, with all that belongs to it, and lies around its paint. Null: there is no memory.
+static layer* reference_to(canvas& document, layer& source)
+{
+    const bool has_room = has_room_all_over(document, source);
+    undo_entry_save_layer_state(&source);
+    layer_content_bounds(&source, false);
+    const TNxPoint corner = {source.bounds.left * 65536, source.bounds.top * 65536};
+    layer* const made = new_reference_layer(document, &source, {transform_at(corner, corner), source.masking_on});
+    if (!made)
+        return nullptr;
+    set_source_had_room(*made, has_room);
+    made->name = source.name;
+    made->composite_method = source.composite_method;
+    made->depth_method = source.depth_method;
+    made->opacity = source.opacity;
+    made->flags |= source.flags & (cruiser_flag::hidden | cruiser_flag::locked | cruiser_flag::clone_source);
+    copy_link(source, *made);
+    copy_layer_mask(&source, made, document.bounds);
+    return made;
+}
+
 void free_transform_current_layer()
 {
     canvas* const document = current_document();
@@ -514,24 +537,15 @@ void free_transform_current_layer()
         return;
     auto& source = static_cast<layer&>(*document->current_layer);
     dry_wet_paint(*document, source);
-    layer_content_bounds(&source, false);
-    const TNxPoint corner = {source.bounds.left * 65536, source.bounds.top * 65536};
-    layer* const made = new_reference_layer(*document, &source, {transform_at(corner, corner), source.masking_on});
-    if (!made) {
-        show_alert_message(message_out_of_memory);
-        return;
-    }
-    made->name = source.name;
-    made->composite_method = source.composite_method;
-    made->depth_method = source.depth_method;
-    made->opacity = source.opacity;
-    made->flags |= source.flags & (cruiser_flag::hidden | cruiser_flag::locked | cruiser_flag::clone_source);
-    copy_link(source, *made);
-    copy_layer_mask(&source, made, document->bounds);
     {
         const ScriptRecordingPause pause;
         DocumentChange change(*document);
         prepare_undo_layers(free_transform_name, document);
+        layer* const made = reference_to(*document, source);
+        if (!made) {
+            show_alert_message(message_out_of_memory);
+            return;
+        }
         put_in_place_of(*document, source, *made);
         change.IsDrawn();
         change.Finish();

@@ -305,7 +305,9 @@ private:
         WriteChannels(writer, object);
         write_channel_resources(writer, object);
         write_layer_parameters(writer, object, level, m_document.current_layer == &object);
-        if (object.bounds != m_fitted.Of(object))
+        if (source_had_room(object))
+            write_layer_extent(writer, m_document.bounds);
+        else if (object.bounds != m_fitted.Of(object))
             write_layer_extent(writer, object.bounds);
         if (const auto* const ink = dynamic_cast<const liquid_ink_layer*>(&object))
             write_ink_parameters(writer, *ink);

@@ -8,6 +8,9 @@
 #include "tavolin/document/layer_transform.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_links.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/transforms/reference_layers.h"
@@ -16,12 +19,14 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/document_overlays.h"
 #include "tests/tavolin/colour/exchanged_profile.h"
+#include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "riplib/picture_database.h"
 
 #include <algorithm>
+#include <sstream>
 
 namespace
 {
@@ -214,6 +219,32 @@ TEST_F(ReferenceLayers, LoseNothingByBeingSmallForAWhile)
     commit_reference_layer(document->current_layer);
     EXPECT_FALSE(reference_frame(*document->current_layer));
     EXPECT_EQ(pixel(150, 119), blue);
+}
+
+// Whatever is made of them later: commands work within it.
+TEST_F(ReferenceLayers, GiveBackTheRoomAroundTheirPaint)
+{
+    const Rect painted = {100, 100, 140, 200};
+    for (const Rect& extent : {document->bounds, painted}) {
+        layer* const source = new_layer_in_rect(document, extent, {.with_undo = false});
+        fill_picture_rect(source, moved_rect(painted, -source->origin_h, -source->origin_v), red, true, false);
+        free_transform_current_layer();
+        EXPECT_EQ(document->current_layer->bounds, painted);
+        std::stringstream file;
+        ASSERT_EQ(write_riff_document(file, *document, {}), SaveResult::Saved);
+
+        commit_reference_layer(document->current_layer);
+        EXPECT_EQ(document->current_layer->bounds, extent);
+        undo_last(false);
+        undo_last(false);
+        EXPECT_EQ(source->bounds, extent);
+
+        const Owned<canvas> read(read_riff_document(file, L"", {}));
+        ASSERT_TRUE(read && read->current_layer);
+        EXPECT_EQ(read->current_layer->bounds, painted);
+        ASSERT_TRUE(commit_dynamic_layer(read->current_layer));
+        EXPECT_EQ(read->current_layer->bounds, extent);
+    }
 }
 
 TEST_F(ReferenceLayers, KeepTheirAreaInTheImageMap)
