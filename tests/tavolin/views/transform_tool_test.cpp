@@ -7,6 +7,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/new_layers.h"
@@ -75,6 +76,19 @@ TEST_F(TransformTool, MovesAndScalesUntilThePainterAgreesOrNot)
     EXPECT_NEAR(Bounds().bottom, 200, 1);
     undo_last(false);
     EXPECT_EQ(Bounds().right, 200);
+}
+
+TEST_F(TransformTool, LeavesANewLayerRoomAllOverThePicture)
+{
+    new_tool(ToolKind::Brush);
+    layer* const object = new_layer_in_rect(document, document->bounds, {.with_undo = false});
+    fill_picture_rect(object, moved_rect({100, 100, 150, 200}, -object->origin_h, -object->origin_v), red, true, false);
+    new_tool(ToolKind::Transform);
+    screen.RunUntilIdle();
+    Drag({150, 200}, {200, 300});
+    Tool().EnterKey();
+    EXPECT_NE(document->current_layer, object);
+    EXPECT_EQ(Bounds(), document->bounds);
 }
 
 TEST_F(TransformTool, TurnsWithAKeyThatIsPressedOverACorner)
