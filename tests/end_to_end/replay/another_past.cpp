@@ -23,8 +23,8 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tests/end_to_end/replay/comparison.h"
+#include "tests/end_to_end/replay/outcome.h"
 #include "tests/end_to_end/replay/painters_choice.h"
-#include "tests/end_to_end/replay/pixel_planes.h"
 #include "tests/end_to_end/replay/recording_of_deed.h"
 #include "tests/end_to_end/replay/trials.h"
 
@@ -34,7 +34,6 @@
 #include <fstream>
 #include <sstream>
 #include <unistd.h>
-#include <zlib.h>
 
 namespace
 {
@@ -157,57 +156,6 @@ void change_and_change_back()
     move_and_return(-300, 170);
 }
 
-// What a deed leads to, kept for comparing.
-struct Outcome {
-    std::string steps, layers, recording;
-    std::vector<PixelPlane> planes;
-};
-
-class OutcomeFile
-{
-public:
-    OutcomeFile(const std::string& path, const char* mode) : m_file(gzopen(path.c_str(), mode)) {}
-    ~OutcomeFile() { gzclose(m_file); }
-    OutcomeFile(const OutcomeFile&) = delete;
-
-    void Keep(Outcome outcome)
-    {
-        Each(outcome, [this](void* bytes, size_t count) { gzwrite(m_file, bytes, unsigned(count)); });
-    }
-    Outcome Read()
-    {
-        Outcome outcome;
-        Each(outcome, [this](void* bytes, size_t count) { gzread(m_file, bytes, unsigned(count)); });
-        return outcome;
-    }
-
-private:
-    template <class Items, class Visit>
-    static void EachItem(Items& items, Visit&& visit)
-    {
-        size_t count = items.size();
-        visit(&count, sizeof count);
-        items.resize(count);
-        visit(items.data(), count * sizeof *items.data());
-    }
-    template <class Visit>
-    static void Each(Outcome& outcome, Visit&& visit)
-    {
-        for (std::string* const text : {&outcome.steps, &outcome.layers, &outcome.recording})
-            EachItem(*text, visit);
-        size_t count = outcome.planes.size();
-        visit(&count, sizeof count);
-        outcome.planes.resize(count);
-        for (PixelPlane& plane : outcome.planes) {
-            EachItem(plane.name, visit);
-            visit(&plane.width, sizeof plane.width);
-            EachItem(plane.pixels, visit);
-        }
-    }
-
-    const gzFile m_file;
-};
-
 // Without times, and the name of the picture.
 std::string told_by(std::string line)
 {
@@ -317,8 +265,8 @@ private:
         outcome.planes = planes_of(*current_document());
         const std::string file = OutcomeOf(CurrentDeed());
         if (Version().name.empty())
-            return OutcomeFile(file, "wb1").Keep(std::move(outcome));
-        const Outcome wanted = OutcomeFile(file, "rb").Read();
+            return keep_outcome(file, std::move(outcome));
+        const Outcome wanted = read_outcome(file);
         if (first_difference(wanted.recording, outcome.recording).find("_body ") != std::string::npos)
             return; // materials that something else has changed before
         std::string told;

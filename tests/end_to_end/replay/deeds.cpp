@@ -60,7 +60,7 @@ void add_menus_and_palettes(std::vector<Deed>& deeds)
             deeds.push_back({"menu of tool " + std::to_string(kind) + ", item " + std::to_string(item),
                              [kind](MemoryScreen& screen) {
                                  new_tool(ToolKind(kind));
-                                 press_right_button(screen, {420, 380});
+                                 press_right_button(screen, where_it_lies({420, 380}));
                              },
                              [kind] { return has_tool(ToolKind(kind)); }, item});
     for (const int y : {518, 558, 598})
@@ -109,7 +109,9 @@ std::vector<Deed> all_deeds()
                                      new_tool(ToolKind(kind));
                                      if (key)
                                          screen.PressKey(key);
-                                     drags ? screen.Drag({350, 330}, {520, 470}, 9) : screen.Click(420, 380);
+                                     const POINT place = where_it_lies({420, 380});
+                                     drags ? screen.Drag(where_it_lies({350, 330}), where_it_lies({520, 470}), 9)
+                                           : screen.Click(place.x, place.y);
                                      if (key)
                                          screen.ReleaseKey(key);
                                  },

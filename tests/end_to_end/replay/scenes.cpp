@@ -283,7 +283,7 @@ void paint_across(MemoryScreen& screen, const char* category)
     select_brush_variant(category);
     take_up_brush();
     new_tool(ToolKind::Brush);
-    screen.Drag(left, right, 8);
+    screen.Drag(where_it_lies(left), where_it_lies(right), 8);
 }
 
 void take_frames_of_its_own(canvas& document)

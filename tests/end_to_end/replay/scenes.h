@@ -1,5 +1,8 @@
 #pragma once
 
+#include "platform/windows/handles.h"
+
+#include <functional>
 #include <span>
 #include <string>
 
@@ -17,6 +20,9 @@ std::span<const Scene> all_scenes();
 std::string file_of_run(const char* name); // it goes when the run ends
 
 void open_picture_for_scene(); // with two bars, so that effects have something to change
+
+// Where a painter points for what lies at a place of the screen in the scene: elsewhere, if its picture was flipped.
+inline std::function<POINT(POINT)> where_it_lies = [](POINT place) { return place; };
 
 // A stroke across the middle of the picture.
 void paint_across(MemoryScreen& screen, const char* category = "Chalk and Pastels");
