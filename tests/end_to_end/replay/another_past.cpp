@@ -32,6 +32,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <regex>
 #include <sstream>
 #include <unistd.h>
 
@@ -138,9 +139,12 @@ void copy_to_new_picture()
             continue;
         set_current_picture(&source);
         select_alone(source, *item);
-        copy_selection();
+        const bool has_something = copy_selection();
         set_current_picture(&copy);
-        paste_at(item->bounds.left, item->bounds.top);
+        if (has_something)
+            paste_at(item->bounds.left, item->bounds.top);
+        else
+            run("MenuLayers|New_Layer");
         make_like(copy, *copy.current_layer, *item);
     }
     choice.In(copy);
@@ -163,6 +167,8 @@ std::string told_by(std::string line)
         return {};
     if (const size_t time = line.find(" time "); line.starts_with("pnt") && time != line.npos)
         line.erase(time, line.find(" prs") - time);
+    if (line.starts_with("float_selection") && !line.ends_with("rectangular"))
+        return "float_selection"; // what is selected tells where
     if (const size_t name = line.find(" name "); line.starts_with("capture_") && name != line.npos)
         line.erase(name);
     return line;
@@ -178,12 +184,15 @@ std::string first_difference(const std::string& a, const std::string& b)
     return {};
 }
 
-// Without what tells of the steps before.
+// Without what tells of the steps before, of the paths that led to the selection, and how many shapes there were.
 std::string layers_of(canvas& document)
 {
     const std::string stack = stack_of(document);
-    const size_t begin = stack.find(" selection");
-    return stack.substr(begin, stack.rfind("\nsteps") - begin);
+    const size_t begin = stack.find(" selection"), layers = stack.find('\n');
+    const size_t mask = stack.find(" mask "), after = mask < layers ? stack.find(' ', mask + 6) : layers;
+    static const std::regex number_of_shape("(kind 2 [^\\d\n]*)\\d+");
+    return stack.substr(begin, after - begin) +
+           std::regex_replace(stack.substr(layers, stack.rfind("\nsteps") - layers), number_of_shape, "$1");
 }
 
 class AnotherPast : public Trials
@@ -222,10 +231,12 @@ private:
     bool IsTried(const Deed& deed) override
     {
         if (Version().name.empty())
-            return !deed.item && !deed.name.starts_with("press") && deed.is_possible();
+            return !deed.item && !deed.name.starts_with("press") && !deed.name.ends_with("_Document") &&
+                   deed.is_possible();
         if (!std::filesystem::exists(OutcomeOf(&deed)))
             return false;
-        if (!deed.is_possible() && !deed.name.ends_with("|Fade")) // which needs the newest step
+        if (!deed.is_possible() && !deed.name.ends_with("|Fade") &&
+            !deed.name.ends_with("|Reselect")) // of steps before
             Tell("!! " + deed.name + " is not possible");
         return deed.is_possible();
     }
@@ -234,7 +245,7 @@ private:
     {
         m_document = current_document();
         m_layers_before = layers_of(*m_document);
-        m_steps_before = m_document->history.undo.size();
+        m_newest_before = m_document->history.NewestSerial();
         m_recorded.Begin();
     }
 
@@ -244,7 +255,7 @@ private:
         if (!current_document())
             return;
         canvas& document = *current_document();
-        std::string steps = &document == m_document ? steps_since(document, m_steps_before) : "another picture";
+        std::string steps = &document == m_document ? steps_since(document, m_newest_before) : "another picture";
         if (!has_records && steps.empty() && layers_of(document) == m_layers_before)
             return;
         const std::string file = file_of_run("recording") + std::to_string(getpid());
@@ -285,7 +296,7 @@ private:
     canvas* m_document = nullptr;
     RecordingOfDeed m_recorded;
     std::string m_layers_before;
-    size_t m_steps_before = 0;
+    uint64_t m_newest_before = 0;
 };
 
 } // namespace

@@ -135,12 +135,11 @@ std::string step_name(const base_undo_stack_entry& step)
                                                  : "!! step without a name " + std::to_string(step.name_id);
 }
 
-std::string steps_since(const canvas& document, size_t count)
+std::string steps_since(const canvas& document, uint64_t newest)
 {
     std::string names;
-    size_t left = document.history.undo.size();
     for (const auto& step : document.history.undo)
-        if (left-- > count)
+        if (step->serial > newest)
             names = '[' + step_name(*step) + ']' + names;
     return names;
 }

@@ -49,10 +49,11 @@ private:
         m_stack_before = stack_of(*m_document);
         m_counters_before = {m_document->shape_counter, m_document->blend_counter, m_document->channel_name_counter};
         m_steps_before = m_document->history.undo.size();
+        m_newest_before = m_document->history.NewestSerial();
         m_recorded.Begin();
     }
 
-    std::string NewSteps() const { return steps_since(*m_document, m_steps_before); }
+    std::string NewSteps() const { return steps_since(*m_document, m_newest_before); }
 
     // Takes it back and plays it.
     void AfterDeed() override
@@ -136,6 +137,7 @@ private:
     std::string m_made, m_picture, m_stack, m_state, m_picture_before, m_stack_before, m_told;
     std::tuple<int16_t, int16_t, int16_t> m_counters_before;
     size_t m_steps_before = 0;
+    uint64_t m_newest_before = 0;
 };
 
 } // namespace

@@ -214,6 +214,7 @@ void Trials::GoOnAtRandom(uint32_t seed)
     m_chance = Chance(seed);
     std::ranges::shuffle(m_deeds, m_chance.random);
     m_deeds.resize(deeds);
+    m_random.Begin();
     for (size_t i = 0; i < steps; ++i)
         Then([this] {
             if (current_document())
