@@ -69,12 +69,19 @@ struct TileChange {
     TileChange Reversed() const { return {-top, -left, -bottom, -right}; }
 };
 
-TileChange wanted_tiles(const layer& object, int document_height, int document_width)
+// Tiles that hold nothing go where they lie far from the document, but for those of `extent`.
+TileChange wanted_tiles(const layer& object, int document_height, int document_width, const Rect& extent)
 {
     const int columns = object.pixels->GetXTiles();
     const int rows = object.pixels->GetYTiles();
     int top = rows - 1, left = columns - 1, bottom = 0, right = 0;
     content_tile_bounds(object, top, left, bottom, right);
+    if (!is_empty_rect(extent)) {
+        top = std::clamp((extent.top - object.origin_v) / tile_size, 0, top);
+        left = std::clamp((extent.left - object.origin_h) / tile_size, 0, left);
+        bottom = std::clamp((extent.bottom - 1 - object.origin_v) / tile_size, bottom, rows - 1);
+        right = std::clamp((extent.right - 1 - object.origin_h) / tile_size, right, columns - 1);
+    }
     return {tiles_before(object.origin_v, top), tiles_before(object.origin_h, left),
             tiles_behind(object.height + object.origin_v - document_height, rows - bottom - 1),
             tiles_behind(object.width + object.origin_h - document_width, columns - right - 1)};
@@ -278,13 +285,16 @@ bool grow_layer_databases(layer* object, int document_height, int document_width
         return true;
     object->content_h = int16_t(object->bounds.left - object->origin_h);
     object->content_v = int16_t(object->bounds.top - object->origin_v);
-    const TileChange change = wanted_tiles(*object, document_height, document_width);
-    if (change.IsNone())
-        return true;
-    if (!change_tiles(*object, change))
-        return false;
-    clip_bounds_to_databases(*object);
-    return true;
+    for (const Rect& extent : {object->bounds, Rect{}}) { // without its own, a layer goes further
+        const TileChange change = wanted_tiles(*object, document_height, document_width, extent);
+        if (change.IsNone())
+            return true;
+        if (change_tiles(*object, change)) {
+            clip_bounds_to_databases(*object);
+            return true;
+        }
+    }
+    return false;
 }
 
 void drop_tiles_before_layer(layer* object)

@@ -188,13 +188,13 @@ TEST_F(LayerMasks, FollowALayerFarAwayAndStayAsLargeAsTheirPaint)
     EXPECT_EQ(mask_channel_get_bounds(*owner->layer_mask), document->bounds);
 }
 
-TEST_F(LayerMasks, FollowALayerThatIsCutWhereItsPaintEnds)
+TEST_F(LayerMasks, FollowALayerThatReachesFurtherThanItsPaint)
 {
     layer* owner = masked_layer({20, 20, 120, 120});
     owner->bounds = document->bounds; // as of one that was empty
     set_value(*owner, 40, 30, 77);
     offset_layer(document.get(), owner, 253, 7);
-    ASSERT_LT(owner->bounds.right, 853);
+    ASSERT_EQ(owner->bounds.right, 853);
     EXPECT_EQ(value_at(*owner, 293, 37), 77);
     offset_layer(document.get(), owner, -253, -7);
     EXPECT_EQ(value_at(*owner, 40, 30), 77);

@@ -2,6 +2,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_moves.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/selection_floating.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -57,6 +58,18 @@ TEST_F(LayerExtents, StayWhateverIsChangedInThem)
         EXPECT_EQ(object->bounds, (Rect{int16_t(extent.top / 2), int16_t(extent.left / 2), int16_t(extent.bottom / 2),
                                         int16_t(extent.right / 2)}));
         ASSERT_TRUE(resize_document(*document, 2));
+    }
+}
+
+TEST_F(LayerExtents, StayWhereverLayersAreMoved)
+{
+    layer* const object = add_layer(document->Whole(), clear);
+    fill(*object, {100, 150, 200, 300}, 0x0000FF);
+    select_layer(document.get(), object);
+    for (const int way : {-900, 900}) {
+        move_selected_layers(*document, way, way);
+        move_selected_layers(*document, -way, -way);
+        EXPECT_EQ(object->bounds, document->Whole()) << way;
     }
 }
 
