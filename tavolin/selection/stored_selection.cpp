@@ -1,6 +1,5 @@
 #include "tavolin/selection/stored_selection.h"
 
-#include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
@@ -10,7 +9,6 @@
 #include "tavolin/shapes/mask_tracing.h"
 
 #include <algorithm>
-#include <vector>
 
 namespace
 {
@@ -27,6 +25,14 @@ bool is_plain_rectangle(const frisket& path)
     return std::ranges::all_of(points, [](TNxPoint point) { return ((point.x | point.y) & 0xFFFF) == 0; });
 }
 
+// Each trace numbers them anew, and the same picture would give another file.
+void take_names_away(frisket& path)
+{
+    path.name = {};
+    for (frisket& inner : list_members<frisket>(path.children))
+        take_names_away(inner);
+}
+
 } // namespace
 
 void collect_stored_paths(const picture& owner, frisket_list& paths)
@@ -36,28 +42,16 @@ void collect_stored_paths(const picture& owner, frisket_list& paths)
     if (!picture_has_selection(&owner))
         return;
     if (frisket* const traced = trace_mask_to_friskets(owner, owner.mask_bounds)) {
+        take_names_away(*traced);
         list_append(&paths, traced);
         frisket_list_set_flag(paths, frisket_flag::active, true);
     }
 }
 
-bool selection_has_no_outline(const canvas& document)
-{
-    constexpr uint32_t half = 0x80000000; // what is selected by more is less
-    if (!picture_has_selection(&document) || !document.selection_is_mask)
-        return false;
-    const Rect area = common_rect(document.mask_bounds, document.Whole());
-    std::vector<uint32_t> row(size_t(std::max(rect_width(area), 0)));
-    for (int v = area.top; v < area.bottom && !row.empty(); v++) {
-        document.pixels->pb_get(v, area.left, rect_width(area), row.data());
-        if (std::ranges::any_of(row, [](uint32_t pixel) { return pixel < half; }))
-            return false;
-    }
-    return true;
-}
-
 void take_stored_selection(canvas& document)
 {
+    if (document.selection_is_mask)
+        frisket_list_dispose(document.friskets); // they were traced around it
     if (list_is_empty(&document.friskets))
         return;
     const Rect whole = document.Whole();

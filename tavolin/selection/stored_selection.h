@@ -9,9 +9,6 @@ struct picture;
 // What to store beside the pixels of a document or layer; none for a document where nothing is selected.
 void collect_stored_paths(const picture& owner, frisket_list& paths);
 
-// Whether something is selected, but nowhere by half: no path runs around it.
-bool selection_has_no_outline(const canvas& document);
-
 // After pixels and paths of a document were read.
 void take_stored_selection(canvas& document);
 

@@ -336,7 +336,7 @@ constexpr uint32_t stored_as_transparent = 0x0100'0000;
 constexpr uint32_t stored_with_hidden_relief = 0x0200'0000;
 constexpr uint32_t stored_without_profile = 0x0400'0000;
 constexpr uint32_t stored_with_default_link = 0x0800'0000;
-constexpr uint32_t stored_with_faint_selection = 0x1000'0000; // that no path tells of
+constexpr uint32_t stored_with_mask = 0x1000'0000; // holds the selection; paths only tell others where it lies
 // Paint does not keep within the selection.
 constexpr uint32_t stored_painted_outside = 0x2000'0000, stored_painted_anywhere = 0x4000'0000;
 
@@ -354,7 +354,7 @@ Block flags_block(canvas& document)
                            (document.impasto_map && !document.impasto_display ? stored_with_hidden_relief : 0) |
                            (colours.IsUntagged() || !colours.EmbedsProfile() ? stored_without_profile : 0) |
                            (document.flags & cruiser_flag::link_rectangle ? stored_with_default_link : 0) |
-                           (selection_has_no_outline(document) ? stored_with_faint_selection : 0) |
+                           (picture_has_selection(&document) && document.selection_is_mask ? stored_with_mask : 0) |
                            painted_part(document);
     if (!flags)
         return {};
@@ -373,7 +373,7 @@ void read_flags(canvas& document, const Block& bytes)
     colours_of(document).SetUntagged(flags & stored_without_profile);
     if (flags & stored_with_default_link)
         document.flags |= cruiser_flag::link_rectangle;
-    if (flags & stored_with_faint_selection && list_is_empty(&document.friskets))
+    if (flags & stored_with_mask)
         take_stored_mask(document);
     if (flags & (stored_painted_outside | stored_painted_anywhere)) {
         document.path_mode = flags & stored_painted_outside;

@@ -360,6 +360,13 @@ TEST_F(NativeDocuments, KeepWhatIsSelected)
     set_current_document(document.get());
     deselect();
     EXPECT_FALSE(picture_has_selection(SaveAndOpen().get()));
+
+    fill_picture_rect(document.get(), document->Whole(), 0xFF102030, true, false);
+    fill_picture_rect(document.get(), {10, 20, 60, 90}, 0x40102030, true, false);
+    take_stored_mask(*document);
+    read = SaveAndOpen();
+    EXPECT_TRUE(read->selection_is_mask) << "paths would make it hard when it is moved";
+    EXPECT_TRUE(list_is_empty(&read->friskets));
 }
 
 TEST_F(NativeDocuments, KeepWherePaintGoesAndWhichGroupsAreOpen)
