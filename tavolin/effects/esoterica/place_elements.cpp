@@ -13,8 +13,10 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_target.h"
 #include "tavolin/effects/esoterica/sphere_points.h"
+#include "tavolin/engine/stroke_state.h"
 #include "tavolin/painting/dab_painting.h"
 #include "tavolin/scripts/hex_data.h"
+#include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 
@@ -46,7 +48,7 @@ struct Settings {
 };
 
 struct Element {
-    Point place;
+    Point place; // in the document
     float depth;
     SpacePoint direction;
 };
@@ -117,6 +119,7 @@ void record_place_elements(Settings settings, const std::vector<Element>& elemen
     const std::vector<uint8_t> bytes = bytes_of(elements);
     if (bytes.size() > size_t(longest_record - settings_length))
         return;
+    record_painted_from({});
     record_script_header({elements_opcode, 0, settings_length + int32_t(bytes.size())});
     for_each_setting(
         settings, [](const char*, int16_t value, int, int) { return record_script_short(value), true; },
@@ -231,12 +234,16 @@ std::vector<Element> find_elements(const Settings& settings, const EffectTarget&
 {
     std::vector<SpacePoint> points = random_directions(settings.points);
     const SphereView seen(target.Area(), float(settings.distance));
+    const Point origin = target.Origin();
     std::vector<Element> elements;
-    if (!spread_points(settings, target.Document(), seen, target.Origin(), points))
+    if (!spread_points(settings, target.Document(), seen, origin, points))
         return elements;
     for_each_sphere_point(points, {settings.levels, float(settings.size), settings.outside != 0},
                           [&](SpacePoint place, SpacePoint direction) {
-                              elements.push_back({seen.PlaceOf(place), seen.DepthOf(place), direction});
+                              const Point inside = seen.PlaceOf(place);
+                              elements.push_back({{to_short(inside.v + origin.v), to_short(inside.h + origin.h)},
+                                                  seen.DepthOf(place),
+                                                  direction});
                               return true;
                           });
     return elements;
@@ -255,18 +262,24 @@ SingleDab dab_of(const Element& element, float nearness, float ambient)
     return dab;
 }
 
+Point origin_of_target()
+{
+    return {paint_target_origin_v(nullptr), paint_target_origin_h(nullptr)};
+}
+
 void paint_elements(const Settings& settings, std::vector<Element> elements)
 {
     DabPainting painting(int16_t(elements_opcode), title_list, progress_title);
     if (!painting.IsReady())
         return;
+    const Point origin = origin_of_target();
     std::ranges::stable_sort(elements, std::greater(), &Element::depth);
     const float farthest = elements.empty() ? 0 : elements.front().depth;
     const float range = elements.empty() ? 0 : farthest - elements.back().depth;
     for (size_t i = 0; i < elements.size(); ++i) {
         const Element& element = elements[i];
         const float nearness = range > 0 ? (farthest - element.depth) / range : 1;
-        if (!painting.Lay({element.place.h * 65536, element.place.v * 65536},
+        if (!painting.Lay({(element.place.h - origin.h) * 65536, (element.place.v - origin.v) * 65536},
                           dab_of(element, nearness, float(settings.ambient)), float(i) / float(elements.size())))
             return;
     }
@@ -292,8 +305,11 @@ bool elements_script(const ScriptCall& call)
             return false;
         last_settings() = settings;
         std::vector<Element> elements = elements_of(bytes);
-        for (Element& element : elements)
+        const Point origin = take_painted_from(call).value_or(origin_of_target());
+        for (Element& element : elements) {
+            element.place = {to_short(element.place.v + origin.v), to_short(element.place.h + origin.h)};
             rect_mapping_map_point(playback_mapping(call), element.place);
+        }
         paint_elements(settings, std::move(elements));
         return true;
     }

@@ -89,7 +89,13 @@ TEST_F(PlayedElsewhere, PaintStaysWhereItWasOnLayersThatBeginElsewhere)
     const auto stroke = [] { Stroke({At(100, 60), At(140, 90)}); };
     const auto recorded_stroke_at_click = [] { play_stroke_at_click(At(120, 70), true); };
     const auto fill = [this] { fill_from_point(document, {70, 110}, Rect{60, 100, 90, 140}); };
-    for (const std::function<void()>& work : {std::function<void()>(stroke), {recorded_stroke_at_click}, {fill}}) {
+    const auto elements = [] {
+        play_text("place_elements niterations 100 npoints 53 nlevels 2 radius_fraction 1.0 win_oversizing 2.5 "
+                  "ambient_amt 0.7 dot_power 3 display_iterations 0 delay_time 2 cull_interiors 1 size 20\n"
+                  "  hex_data  005000783F8000003F8000000000000000000000\n");
+    };
+    for (const std::function<void()>& work :
+         {std::function<void()>(stroke), {recorded_stroke_at_click}, {fill}, {elements}}) {
         begin_at(-30, -20);
         Record();
         work();
