@@ -4,6 +4,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -75,6 +76,17 @@ void move_layers(canvas& document, int dh, int dv)
     }
 }
 
+std::vector<layer*> layers_all_over(canvas& document)
+{
+    std::vector<layer*> found;
+    for_each_layer_in(document, [&](cruiser& item) {
+        auto* const object = dynamic_cast<layer*>(&item);
+        if (object && has_content_bounds(*object) && common_rect(object->bounds, document.bounds) == document.bounds)
+            found.push_back(object);
+    });
+    return found;
+}
+
 void move_paths(ListLink& paths, int dh, int dv)
 {
     transform_quad moved = quad_init_from_rect({0, 0, 1, 1});
@@ -139,6 +151,7 @@ bool set_canvas_area(canvas* document, const Rect& area)
     DocumentChange change(*document);
     prepare_undo_kind(document, UndoKind::CanvasSize, grows ? canvas_size_opcode : crop_opcode, true);
     undo_entry_save_selection(document);
+    const std::vector<layer*> all_over = layers_all_over(*document);
     undo_entry_replace_canvas(document, area);
     move_paths(document->friskets, left, above);
     reshape_removed_selection(*document, quad_init_from_rect(document->Whole()), area);
@@ -147,6 +160,10 @@ bool set_canvas_area(canvas* document, const Rect& area)
         return TNxPoint{place.x + left * 65536, place.y + above * 65536};
     });
     move_layers(*document, left, above);
+    for (layer* const object : all_over) { // commands work on what they cover
+        undo_entry_save_layer_state(object);
+        extend_layer(*object, document->Whole());
+    }
     if (!grows) {
         drop_layers_outside_canvas(*document);
         drop_friskets_outside_canvas(*document);

@@ -6,9 +6,11 @@
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/selection_floating.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/resize_image.h"
 #include "tavolin/transforms/rotation.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
@@ -97,4 +99,21 @@ TEST_F(LayerExtents, AreNothingWithoutPaintFarFromThePicture)
     layer_content_bounds(empty, false);
     ASSERT_TRUE(resize_document(*document, 0.5));
     EXPECT_TRUE(is_empty_rect(empty->bounds));
+}
+
+TEST_F(LayerExtents, CoverALargerCanvas)
+{
+    layer* const painted = add_layer(document->Whole(), clear);
+    fill(*painted, {100, 150, 200, 300}, 0x0000FF);
+    const std::pair<const layer*, Rect> layers[] = {{painted, {0, 0, 1500, 2700}},
+                                                    {add_layer(document->Whole(), clear), {0, 0, 1500, 2700}},
+                                                    {add_layer({60, 100, 260, 400}), {100, 170, 300, 470}}};
+    ASSERT_TRUE(set_canvas_area(document.get(), {-40, -70, 1460, 2630}));
+    for (int times = 0; times < 2; ++times) {
+        for (const auto& [object, extent] : layers)
+            EXPECT_EQ(object->bounds, extent);
+        undo_last(false);
+        EXPECT_EQ(painted->bounds, document->Whole());
+        redo_last();
+    }
 }
