@@ -57,11 +57,20 @@ Point limited_corner(int left, int top, const Rect& bounds)
             int16_t(std::clamp(left, -farthest, farthest - std::min(rect_width(bounds), farthest)))};
 }
 
+// A layer reaches all over its picture, and further where strokes went beyond the edge.
+bool covers_picture_of_this_size(const canvas& document, const Rect& bounds)
+{
+    const canvas* const from = get_clipboard_contents().source_document;
+    const int wider = rect_width(bounds) - document.width, higher = rect_height(bounds) - document.height;
+    const bool is_same_size = from && from->width == document.width && from->height == document.height;
+    return is_same_size ? wider >= 0 && higher >= 0 : wider == 0 && higher == 0;
+}
+
 // In the middle of what is shown comes what is painted: a layer of a larger picture reaches far beyond it.
 Point centred_corner(const canvas& document, cruiser& item)
 {
     const Rect bounds = get_layer_bounds(item);
-    if (rect_width(bounds) == document.width && rect_height(bounds) == document.height)
+    if (covers_picture_of_this_size(document, bounds))
         return {bounds.top, bounds.left}; // a whole picture belongs onto the other, whatever part of it is shown
     const Rect paint = painted_bounds(document, item);
     const auto corner = [](int64_t centre, int side) { return int((centre - side * 0x8000LL + 0x8000) >> 16); };

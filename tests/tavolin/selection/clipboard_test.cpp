@@ -85,10 +85,13 @@ TEST_F(Clipboard, LaysPaintWhereItLayOrInTheMiddleOfSmallerPictures)
     layer* const source = add_layer(document->Whole(), clear);
     fill(*source, {20, 30, 60, 90}, 0x000000FF);
     offset_layer(document.get(), source, 20, 10);
-    MakeCurrent(source);
-    ASSERT_TRUE(copy_selection());
-    ASSERT_TRUE(paste_clipboard());
-    EXPECT_EQ(painted_bounds(*document, *Current()), (Rect{30, 50, 70, 110}));
+    for (const int beyond_edge : {0, 30}) { // as strokes leave it that go there
+        source->bounds.left = int16_t(source->bounds.left - beyond_edge);
+        MakeCurrent(source);
+        ASSERT_TRUE(copy_selection());
+        ASSERT_TRUE(paste_clipboard());
+        EXPECT_EQ(painted_bounds(*document, *Current()), (Rect{30, 50, 70, 110}));
+    }
 
     const Owned<canvas> smaller(new_document(150, 200, "", white, false));
     set_current_document(smaller.get());
