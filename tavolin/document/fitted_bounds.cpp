@@ -9,6 +9,7 @@
 #include "tavolin/upcalls/drawn_layers.h"
 
 #include <optional>
+#include <utility>
 
 namespace
 {
@@ -147,15 +148,19 @@ void set_source_had_room(layer& reference, bool had_room)
         int16_t((reference.reference_flags & ~room_around_source) | (had_room ? room_around_source : 0));
 }
 
-void take_stored_extent(layer& made, const Rect& extent)
+void take_stored_extent(layer& made, const Rect& extent, const picture& document)
 {
     if (is_reference_layer(made)) {
         set_source_had_room(made, !is_empty_rect(extent));
         return;
     }
     const bool is_empty = !content_area(made);
-    if (const Rect reached = common_rect(extent, databases_of(made)); !is_empty_rect(reached))
-        made.bounds = is_empty ? reached : united_rects(made.bounds, reached);
+    if (!is_empty_rect(extent)) {
+        const Rect known = std::exchange(made.bounds, is_empty ? extent : united_rects(made.bounds, extent));
+        grow_layer_databases(&made, document.height, document.width);
+        const Rect reached = common_rect(made.bounds, databases_of(made));
+        made.bounds = is_empty_rect(reached) ? known : reached;
+    }
     made.auto_method = is_empty && made.type == CruiserType::Image && made.masking_on && made.composite_method == 0;
 }
 

@@ -30,7 +30,7 @@ void set_source_had_room(layer& reference, bool had_room);
 
 // Of a layer that was read from a file, with what the file tells of it; empty: nothing. An empty layer is as good as
 // new: the first brush chooses how its paint lies on what is below.
-void take_stored_extent(layer& made, const Rect& extent);
+void take_stored_extent(layer& made, const Rect& extent, const picture& document);
 
 // What files keep of the layers of a document. Strokes leave bounds larger than what a layer holds, and commands work
 // within them: saving, which also happens by itself, leaves them as they are.

@@ -45,21 +45,11 @@ Rect around_alone(const Rect& area)
             to_short(area.right + across)};
 }
 
-// Tiles to add, or by a negative number to remove, where a database begins at `origin` of the document. The first
-// `free_tiles` hold nothing.
-int tiles_before(int origin, int free_tiles)
+// Tiles to add where so many pixels are missing. Where there are too many, it is the tiles to remove, as a negative
+// number, of which `free_tiles` hold nothing.
+int tiles_for(int missing, int free_tiles)
 {
-    if (origin > -margin)
-        return (origin + margin - 1) / tile_size + 1;
-    return -std::min(free_tiles, (-origin - margin) / tile_size);
-}
-
-// The same at the other end, where the database reaches `excess` beyond the document.
-int tiles_behind(int excess, int free_tiles)
-{
-    if (excess < margin)
-        return (margin - 1 - excess) / tile_size + 1;
-    return -std::min(free_tiles, (excess - margin) / tile_size);
+    return missing > 0 ? (missing - 1) / tile_size + 1 : -std::min(free_tiles, -missing / tile_size);
 }
 
 struct TileChange {
@@ -69,22 +59,16 @@ struct TileChange {
     TileChange Reversed() const { return {-top, -left, -bottom, -right}; }
 };
 
-// Tiles that hold nothing go where they lie far from the document, but for those of `extent`.
-TileChange wanted_tiles(const layer& object, int document_height, int document_width, const Rect& extent)
+// So that the databases cover an area of the document.
+TileChange wanted_tiles(const layer& object, const Rect& area)
 {
     const int columns = object.pixels->GetXTiles();
     const int rows = object.pixels->GetYTiles();
     int top = rows - 1, left = columns - 1, bottom = 0, right = 0;
     content_tile_bounds(object, top, left, bottom, right);
-    if (!is_empty_rect(extent)) {
-        top = std::clamp((extent.top - object.origin_v) / tile_size, 0, top);
-        left = std::clamp((extent.left - object.origin_h) / tile_size, 0, left);
-        bottom = std::clamp((extent.bottom - 1 - object.origin_v) / tile_size, bottom, rows - 1);
-        right = std::clamp((extent.right - 1 - object.origin_h) / tile_size, right, columns - 1);
-    }
-    return {tiles_before(object.origin_v, top), tiles_before(object.origin_h, left),
-            tiles_behind(object.height + object.origin_v - document_height, rows - bottom - 1),
-            tiles_behind(object.width + object.origin_h - document_width, columns - right - 1)};
+    return {tiles_for(object.origin_v - area.top, top), tiles_for(object.origin_h - area.left, left),
+            tiles_for(area.bottom - object.origin_v - object.height, rows - bottom - 1),
+            tiles_for(area.right - object.origin_h - object.width, columns - right - 1)};
 }
 
 bool resize_planes(layer& object, const TileChange& change)
@@ -285,16 +269,15 @@ bool grow_layer_databases(layer* object, int document_height, int document_width
         return true;
     object->content_h = int16_t(object->bounds.left - object->origin_h);
     object->content_v = int16_t(object->bounds.top - object->origin_v);
-    for (const Rect& extent : {object->bounds, Rect{}}) { // without its own, a layer goes further
-        const TileChange change = wanted_tiles(*object, document_height, document_width, extent);
-        if (change.IsNone())
-            return true;
-        if (change_tiles(*object, change)) {
-            clip_bounds_to_databases(*object);
-            return true;
-        }
-    }
-    return false;
+    const Rect document = grown_by_margin({0, 0, int16_t(document_height), int16_t(document_width)});
+    const TileChange change = wanted_tiles(*object, united_areas(document, object->bounds));
+    if (change.IsNone())
+        return true;
+    // Without all of its extent, a layer goes further.
+    if (!change_tiles(*object, change) && !change_tiles(*object, wanted_tiles(*object, document)))
+        return false;
+    clip_bounds_to_databases(*object);
+    return true;
 }
 
 void drop_tiles_before_layer(layer* object)

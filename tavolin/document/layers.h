@@ -68,8 +68,8 @@ bool content_tile_bounds(const layer& object, int& top, int& left, int& bottom, 
 // and no change, when there are none.
 bool shrink_to_content(picture_database database, Rect& area, uint32_t mask);
 
-// Adds or removes tiles so that an extendable layer reaches 50 pixels beyond the document. False, and no
-// change, when memory runs out, or when the layer lies too far from the document.
+// Adds or removes tiles so that an extendable layer has room for its bounds, and 50 pixels beyond the document. False,
+// and no change, when memory runs out, or when what it holds lies too far from the document.
 bool grow_layer_databases(layer* object, int document_height, int document_width);
 void grow_layer_to_document(layer* object);
 

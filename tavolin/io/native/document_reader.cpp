@@ -319,7 +319,7 @@ private:
         ReadFurtherChannels(*made, top, left);
         const int level = read_layer_parameters(*m_record, *made);
         read_picture_resources(*m_record, *made);
-        take_stored_extent(*made, read_layer_extent(*m_record));
+        take_stored_extent(*made, read_layer_extent(*m_record), *m_document);
         if (water_color_layer* const flowing = as_water_color(made.get()))
             flowing->FindWetArea();
         if (auto* const ink = dynamic_cast<liquid_ink_layer*>(made.get()))

@@ -346,7 +346,7 @@ private:
         TakeOpacityOfFill(record, *made);
         SetHidden(*made, record.hidden);
         DrawLayer(record, *made);
-        take_stored_extent(*made, area_in_reach(record.extent, *m_document));
+        take_stored_extent(*made, area_in_reach(record.extent, *m_document), *m_document);
         ReadMask(record, *made);
         return made;
     }

@@ -7,6 +7,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/nozzle_cells.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/mosaic/mosaic.h"
@@ -187,6 +188,9 @@ TEST_F(NativeDocuments, KeepOnlyWhatIsPaintedAndHowFarALayerReaches)
     ASSERT_EQ(members.size(), 2u);
     EXPECT_EQ(members[0]->bounds, larger);
     EXPECT_EQ(members[1]->bounds, larger);
+
+    offset_layer(document.get(), painted, -200, 150); // partly out of the picture
+    EXPECT_EQ(Members(*SaveAndOpen()).at(0)->bounds, moved_rect(larger, -200, 150));
 }
 
 // As on a new one, the first brush chooses how its paint lies on what is below.
