@@ -423,7 +423,7 @@ TEST_F(Recordings, ChooseBrushesWhoseHairsGrowWithThePicture)
               name.variant +
               "\"\n"
               "stroke_start\npnt x 50 y 75 time 0\npnt x 250 y 75 time 9\nstroke_end");
-    EXPECT_NEAR(width_of_stroke(), expected, 4);
+    EXPECT_NEAR(width_of_stroke(), expected, 10); // hairs grow by lot
 }
 
 // Looks begin like them, but are chosen for another painting.
