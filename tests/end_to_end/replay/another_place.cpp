@@ -39,22 +39,25 @@ constexpr const char* with_own_place[] = {
     "Flip_",          "Rotate_",          "90_C",           "|180",         "_Selection_", "Drop_Shadow",
     "Motion_Blur",    "Zoom_Blur",        "Apply_Lighting", "Apply_Screen", "Quick_Warp",  "Glass_Distortion",
     "Apply_Marbling", "|Blobs",           "Custom_Tile",    "Grid_Paper",   "|Maze",       "Place_Elements",
-    "Pop_Art_Fill",   "brush Image Hose", "brush Effects",  "Woodcut",      "Serigraphy"};
+    "Pop_Art_Fill",   "brush Image Hose", "brush Effects",  "Woodcut",      "Serigraphy",  "Shapes|Duplicate",
+    "|Align"};
 
 struct OtherPlace {
     const char* name;
     void (*bring)(canvas& document);
     TNxPoint (*of)(TNxPoint point, Fixed width); // a point of the first picture, which is so wide
+    bool keeps_texts = false;                    // else they become pixels
 };
 constexpr OtherPlace places[] = {
-    {"", add_room_after, [](TNxPoint point, Fixed) { return point; }},
+    {"", add_room_after, [](TNxPoint point, Fixed) { return point; }, true},
     {"moved",
      [](canvas& document) {
          set_canvas_area(&document, {-room_v, -room_h, int16_t(document.height), int16_t(document.width)});
      },
      [](TNxPoint point, Fixed) {
          return TNxPoint{point.x + room_h * 0x10000, point.y + room_v * 0x10000};
-     }},
+     },
+     true},
     {"flipped",
      [](canvas& document) {
          add_room_after(document);
@@ -195,9 +198,12 @@ private:
     std::vector<SceneVersion> Versions() override
     {
         const char* const wanted = std::getenv("PLACE");
+        const bool has_texts = std::ranges::any_of(items_of(*current_document()),
+                                                   [](const cruiser* item) { return item->type == CruiserType::Text; });
         std::vector<SceneVersion> versions;
         for (const OtherPlace& place : places)
-            if (!wanted || !*place.name || std::string_view(wanted) == place.name)
+            if ((!wanted || !*place.name || std::string_view(wanted) == place.name) &&
+                (place.keeps_texts || !has_texts))
                 versions.push_back({place.name, {[this, &place] { Bring(place); }}});
         return versions;
     }
