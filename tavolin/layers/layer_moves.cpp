@@ -53,8 +53,10 @@ bool move_command(const ScriptCall& call)
                                  rect_mapping_scale_height(mapping, int16_t(delta[1])));
         });
     return run_number_script_command(call, place_record, move_command, [&](ScriptNumbers sides) {
-        Rect place = {int16_t(sides[0]), int16_t(sides[1]), int16_t(sides[2]), int16_t(sides[3])};
-        rect_mapping_map_rect(playback_mapping(call), place);
+        Point corner = {int16_t(sides[0]), int16_t(sides[1])}, opposite = {int16_t(sides[2]), int16_t(sides[3])};
+        rect_mapping_map_corner(playback_mapping(call), corner);
+        rect_mapping_map_corner(playback_mapping(call), opposite);
+        const Rect place = {corner.v, corner.h, opposite.v, opposite.h};
         canvas& document = *current_document();
         const Rect before = document.op_rect;
         move_selected_layers(document, place.left - before.left, place.top - before.top);

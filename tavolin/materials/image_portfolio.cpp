@@ -172,7 +172,7 @@ bool play_placing(const ScriptCall& call, const Placing& placing, const std::str
     canvas& document = *current_document();
     Point corner = {placing.y, placing.x};
     if (call.node)
-        rect_mapping_map_point(call.node->mapping, corner);
+        rect_mapping_map_corner(call.node->mapping, corner);
     const Placed placed = {placing.name, called, corner};
     return put_item(document, placed, brought_group(document, called, {placing.y, placing.x}, corner), false) ||
            place_item(document, placed, false) ||

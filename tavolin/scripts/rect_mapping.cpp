@@ -25,7 +25,7 @@ Fixed mapped(Fixed value, Fixed source, Fixed scale, Fixed destination)
 
 int16_t nearest_pixel(Fixed value)
 {
-    return int16_t(std::clamp<int64_t>((int64_t(value) + one / 2) >> 16, 0, INT16_MAX));
+    return int16_t(std::clamp<int64_t>((int64_t(value) + one / 2) >> 16, INT16_MIN, INT16_MAX));
 }
 
 int16_t scaled(int16_t length, Fixed scale)
@@ -63,13 +63,19 @@ void rect_mapping_map_fixed_point(const RectMapping& mapping, TNxPoint& point)
                  mapped(point.y, mapping.source_v, mapping.scale_v, mapping.destination_v)};
 }
 
+void rect_mapping_map_corner(const RectMapping& mapping, Point& corner)
+{
+    TNxPoint exact = {corner.h * 65536, corner.v * 65536};
+    rect_mapping_map_fixed_point(mapping, exact);
+    corner = {nearest_pixel(exact.y), nearest_pixel(exact.x)};
+}
+
 void rect_mapping_map_point(const RectMapping& mapping, Point& point)
 {
     if (!mapping.active)
         return;
-    TNxPoint exact = {point.h * 65536, point.v * 65536};
-    rect_mapping_map_fixed_point(mapping, exact);
-    point = {nearest_pixel(exact.y), nearest_pixel(exact.x)};
+    rect_mapping_map_corner(mapping, point);
+    point = {std::max<int16_t>(point.v, 0), std::max<int16_t>(point.h, 0)};
 }
 
 void rect_mapping_map_rect(const RectMapping& mapping, Rect& rect)

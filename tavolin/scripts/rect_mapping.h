@@ -24,6 +24,7 @@ RectMapping make_rect_mapping(const Rect& source, const Rect& destination);
 
 // To the nearest pixel, never above or left of the picture.
 void rect_mapping_map_point(const RectMapping& mapping, Point& point);
+void rect_mapping_map_corner(const RectMapping& mapping, Point& corner); // of what may lie there: a layer, a paste
 void rect_mapping_map_rect(const RectMapping& mapping, Rect& rect);
 int16_t rect_mapping_scale_width(const RectMapping& mapping, int16_t width);
 int16_t rect_mapping_scale_height(const RectMapping& mapping, int16_t height);

@@ -130,19 +130,11 @@ bool print_paste(const PasteRecord& record)
     return script_print_line(line);
 }
 
-// Also one that lies above or left of the picture.
-Point mapped_corner(const RectMapping& mapping, Point corner)
-{
-    TNxPoint place = {corner.h * 65536, corner.v * 65536};
-    rect_mapping_map_fixed_point(mapping, place);
-    return {to_short(fixed_round(place.y)), to_short(fixed_round(place.x))};
-}
-
 void play_paste(PasteRecord record, const ScriptCall& call)
 {
     const ScriptPlaybackNode* const node = call.node;
     if (record.length >= placed_length)
-        record.corner = mapped_corner(playback_mapping(call), record.corner);
+        rect_mapping_map_corner(playback_mapping(call), record.corner);
     if (!clipboard_can_be_pasted() || (node && node->copy_is_missing && !text_is_edited()))
         paste_nothing(record.corner, record.height, record.width);
     else if (record.length >= placed_length)

@@ -59,8 +59,9 @@ void record_distort(DistortRecord record);
 std::shared_ptr<const QuadMapping> view_of_layer(DistortRecord& record, const RectMapping& playback, const Rect& bounds)
 {
     Distortion& distortion = record.distortion;
-    rect_mapping_map_rect(playback, record.before);
-    const quad_point moved = {double(bounds.left - record.before.left), double(bounds.top - record.before.top)};
+    Point before = {record.before.top, record.before.left};
+    rect_mapping_map_corner(playback, before);
+    const quad_point moved = {double(bounds.left - before.h), double(bounds.top - before.v)};
     for (quad_point& corner : distortion.corners) {
         rect_mapping_map_double_point(playback, corner.x, corner.y);
         corner = corner + moved;

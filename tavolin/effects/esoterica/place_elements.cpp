@@ -308,7 +308,7 @@ bool elements_script(const ScriptCall& call)
         const Point origin = take_painted_from(call).value_or(origin_of_target());
         for (Element& element : elements) {
             element.place = {to_short(element.place.v + origin.v), to_short(element.place.h + origin.h)};
-            rect_mapping_map_point(playback_mapping(call), element.place);
+            rect_mapping_map_corner(playback_mapping(call), element.place);
         }
         paint_elements(settings, std::move(elements));
         return true;

@@ -172,9 +172,11 @@ private:
             ExecuteCommandByKey("MenuSelect|All");
         m_selected = m_document->mask_bounds;
         m_steps_before = m_document->history.undo.size();
+        m_newest_before = m_document->history.NewestSerial();
         m_recorded.Begin(m_selected);
         if (!has_selection)
             ExecuteCommandByKey("MenuSelect|None");
+        m_steps_before_deed = m_document->history.undo.size();
         m_before = coarse_planes_of(*m_document);
         m_choice.emplace(*m_document);
     }
@@ -182,7 +184,7 @@ private:
     void AfterDeed() override
     {
         m_recorded.End();
-        if (current_document() != m_document)
+        if (current_document() != m_document || m_document->history.undo.size() == m_steps_before_deed)
             std::_Exit(0);
         m_wanted = TakeOutcome();
         for (const double factor : {2.0, 0.5})
@@ -200,7 +202,7 @@ private:
                 SelectionMode::Replace);
             m_choice->In(*m_document);
             m_before = coarse_planes_of(*m_document);
-            m_resized_steps = m_document->history.undo.size();
+            m_newest_before = m_document->history.NewestSerial();
             playback_start(m_recorded.Reopen(), PlaybackMode::Script);
         });
         Then([this, factor] {
@@ -215,8 +217,7 @@ private:
     // ... and takes it back.
     Outcome TakeOutcome()
     {
-        Outcome outcome = {steps_since(*m_document, std::max(m_steps_before, m_resized_steps)),
-                           coarse_planes_of(*m_document), 0};
+        Outcome outcome = {steps_since(*m_document, m_newest_before), coarse_planes_of(*m_document), 0};
         const auto is_picture = [](const CoarsePlane& plane) { return plane.name == "picture"; };
         outcome.change = change_between(*std::ranges::find_if(m_before, is_picture),
                                         *std::ranges::find_if(outcome.planes, is_picture));
@@ -231,7 +232,8 @@ private:
     std::optional<PaintersChoice> m_choice;
     std::vector<CoarsePlane> m_before;
     Outcome m_wanted;
-    size_t m_steps_before = 0, m_resized_steps = 0;
+    size_t m_steps_before = 0, m_steps_before_deed = 0;
+    uint64_t m_newest_before = 0;
 };
 
 } // namespace

@@ -119,6 +119,24 @@ TEST_F(PlayedElsewhere, PaintStaysWhereItWasOnLayersThatBeginElsewhere)
     recorded_stroke() = {};
 }
 
+TEST_F(PlayedElsewhere, LayersThatBeginAboveAndLeftOfThePictureAreDistortedWhereTheyLie)
+{
+    layer* const painted = AddLayer();
+    painted->origin_h = -60;
+    painted->origin_v = -40;
+    fill_picture_rect(painted, {0, 0, 200, 200}, 0x00FF0000, true, false);
+    painted->bounds = {-40, -60, 160, 140};
+    Record();
+    make_rectangle_selection(document, document->Whole(), SelectionMode::Replace);
+    play_text("playback_reference_rectangle top 0 left 0 bottom 150 right 300\n"
+              "distort top -20 left -30 bottom 80 right 70\n"
+              "quad1 p0X -30 p0Y -20 p1X 70 p1Y -20 p2X 70 p2Y 80 p3X -20 p3Y 80\n"
+              "quad2 p01X 0 p01Y 0 p12X 0 p12Y 0 p23X 0 p23Y 0 p30X 0 p30Y 0\n");
+    StopRecording();
+    const std::string done = text_of(*session_reopen(*recorded));
+    EXPECT_NE(done.find("top -40 left -60 bottom 160 right 140\nquad1 p0X  -60.000 p0Y  -40.000"), done.npos) << done;
+}
+
 // Other pictures keep their size.
 TEST_F(PlayedElsewhere, PointsOfCloningGrowWithThePictureThatTheyAreIn)
 {
