@@ -3,6 +3,7 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer_transform.h"
 #include "tavolin/scripts/carried_files.h"
+#include "tavolin/scripts/rect_mapping.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/transforms/reference_layers.h"
@@ -90,6 +91,15 @@ void record_transform_values(const layer_transform& transform)
         record_script_long(transform.*one.value);
 }
 
+// In another size what is shown keeps its own.
+void map_place(const ScriptCall& call, layer_transform& transform)
+{
+    TNxPoint place = {transform.dest_x, transform.dest_y};
+    rect_mapping_map_fixed_point(playback_mapping(call), place);
+    transform.dest_x = place.x;
+    transform.dest_y = place.y;
+}
+
 // --- set_transform
 
 bool parse_set_transform(const ScriptCall& call)
@@ -143,6 +153,7 @@ bool set_transform_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!read())
             return false;
+        map_place(call, transform);
         play_set_transform({transform, retain_mask != 0, uint16_t(interpolation != 0)});
         return true;
     case ScriptMode::Describe:
@@ -232,6 +243,7 @@ bool place_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!get_place(call, record))
             return false;
+        map_place(call, record.transform);
         play_place(record);
         return true;
     case ScriptMode::Describe:

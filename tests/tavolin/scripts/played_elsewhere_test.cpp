@@ -169,6 +169,13 @@ TEST_F(PlayedElsewhere, ScriptsGrowWithThePicture)
                 text += "    mosaic_tile_boundary_point " + place + '\n';
         return text + "end_lay_tiles\n";
     };
+    const auto transform = [](const std::string& keyword, const std::string& line, const std::string& dest) {
+        return keyword + " source_x 0 source_y 0 forwards_xx 1 forwards_xy 0\n" + line +
+               "2 forwards_yx 0 forwards_yy 1 backwards_xx 1 backwards_xy 0\n" + line +
+               "3 backwards_yx 0 backwards_yy 1 dest_x " + dest;
+    };
+    const std::string placed = transform("place \"/nowhere/harbour.png\" retain_mask 0 pyramid 0", "place",
+                                         "10 dest_y 5 height 60 width 90\n");
     const std::pair<std::string, std::string> cases[] = {
         {"", "playback_reference_rectangle top 0 left 0 bottom 300 right 600\n"},
         {"crop cut_top 10 cut_left 20 cut_bottom 0 cut_right 5",
@@ -178,6 +185,9 @@ TEST_F(PlayedElsewhere, ScriptsGrowWithThePicture)
         {"translate_selection dx 10 dy -5", "translate_selection dx 20 dy -10\n"},
         {"zoom_blur amount 0.5 in 0 cen_x 100 cen_y 50", "cen_x 200.0000 cen_y 100.0000\n"},
         {"paste left 10 top 5 height 20 width 30", "paste left 20 top 10 "},
+        {placed, "dest_x 20.00000 dest_y 10.00000"},
+        {placed + transform("set_transform retain_mask 0 interpolation 0", "settransform", "30 dest_y 15"),
+         "dest_x 60.00000 dest_y 30.00000"},
         {"clone_src_add X 10 Y 20", "clone_src_add X 20 Y 40\n"},
         {"clone_dest_add X 10 Y 20", "clone_dest_add X 20 Y 40\n"},
         {"clone_move is_source 0 index 0 dx 1 dy 2", "dx 2.000000 dy 4.000000\n"},
