@@ -429,12 +429,13 @@ bool parse_name(const ScriptCall& call)
     return true;
 }
 
-void play_name(const NameRecord& record)
+void play_name(const NameRecord& record, const RectMapping& mapping)
 {
     canvas& document = *current_document();
     cruiser& object = *document.current_layer;
     const auto [down, right, method] = record.values;
-    set_layer_name_and_position(document, object, TNxStringUTF8(record.name.c_str()).GetWide(), right, down);
+    set_layer_name_and_position(document, object, TNxStringUTF8(record.name.c_str()).GetWide(),
+                                rect_mapping_scale_width(mapping, right), rect_mapping_scale_height(mapping, down));
     const layer* const blended = as_blended_layer(&object);
     if (blended && blended->composite_method != method && method >= 0)
         set_selected_layers_method(document, method);
@@ -458,7 +459,7 @@ bool name_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!read_name(call, record))
             return false;
-        play_name(record);
+        play_name(record, playback_mapping(call));
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);

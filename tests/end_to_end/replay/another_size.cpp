@@ -195,12 +195,12 @@ private:
     {
         Then([this, factor] {
             resize_document(*m_document, factor); // which also ends what is chosen and selected
+            m_choice->In(*m_document);
             const auto scaled = [factor](int16_t place) { return int16_t(place * factor); };
             make_rectangle_selection(
                 m_document,
                 {scaled(m_selected.top), scaled(m_selected.left), scaled(m_selected.bottom), scaled(m_selected.right)},
                 SelectionMode::Replace);
-            m_choice->In(*m_document);
             m_before = coarse_planes_of(*m_document);
             m_newest_before = m_document->history.NewestSerial();
             playback_start(m_recorded.Reopen(), PlaybackMode::Script);

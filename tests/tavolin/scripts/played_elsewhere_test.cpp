@@ -188,6 +188,7 @@ TEST_F(PlayedElsewhere, ScriptsGrowWithThePicture)
         {placed, "dest_x 20.00000 dest_y 10.00000"},
         {placed + transform("set_transform retain_mask 0 interpolation 0", "settransform", "30 dest_y 15"),
          "dest_x 60.00000 dest_y 30.00000"},
+        {placed + "floating_name_and_options \"x\" top 10 left -5 algorithm 0", "top 20 left -10 "},
         {"clone_src_add X 10 Y 20", "clone_src_add X 20 Y 40\n"},
         {"clone_dest_add X 10 Y 20", "clone_dest_add X 20 Y 40\n"},
         {"clone_move is_source 0 index 0 dx 1 dy 2", "dx 2.000000 dy 4.000000\n"},
