@@ -162,6 +162,8 @@ bool set_canvas_area(canvas* document, const Rect& area)
     move_layers(*document, left, above);
     for (layer* const object : all_over) { // commands work on what they cover
         undo_entry_save_layer_state(object);
+        if (!object->layer_mask) // which may hold something where there is no paint
+            object->bounds = fitted_bounds(*object, *document);
         extend_layer(*object, document->Whole());
     }
     if (!grows) {

@@ -117,3 +117,17 @@ TEST_F(LayerExtents, CoverALargerCanvas)
         redo_last();
     }
 }
+
+TEST_F(LayerExtents, EndWithACroppedPictureWhereNothingIsPainted)
+{
+    layer* const painted = add_layer(document->Whole(), clear);
+    fill(*painted, {100, 150, 200, 300}, 0x0000FF);
+    const layer* const empty = add_layer(document->Whole(), clear);
+    const Rect whole = document->Whole();
+    ASSERT_TRUE(set_canvas_area(document.get(), {50, 80, 350, 480}));
+    EXPECT_EQ(painted->bounds, document->Whole());
+    EXPECT_EQ(empty->bounds, document->Whole());
+    undo_last(false);
+    EXPECT_EQ(painted->bounds, whole);
+    EXPECT_EQ(empty->bounds, whole);
+}
