@@ -36,6 +36,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/lent_brush_tool.h"
 
 #include <algorithm>
 #include <span>
@@ -212,9 +213,7 @@ void bring_back_painters_state(bool was_recording)
     canvas* const source = source_of_new_painting(state);
     const bool traces = tracing_paper_on();
     state.comes_back = true;
-    new_tool(ToolKind::Brush); // others have brushes of their own, or follow the colors
-    if (state.tool == ToolKind::Cloner)
-        give_back_tool(state.tool); // it gets the brush that comes back, and the brush tool keeps its own
+    lend_brush_tool(); // others have brushes of their own, or follow the colors
     bring_back_libraries(libraries);
     bring_back_pattern(pattern);
     if (nozzle_place != current_nozzle_place())

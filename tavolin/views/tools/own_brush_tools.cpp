@@ -11,6 +11,7 @@
 #include "tavolin/palettes/property_bar.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/upcalls/lent_brush_tool.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>
@@ -181,12 +182,24 @@ namespace
 {
 
 // What the cloner put its own brushes in place of. It comes back with the brush tool, not before: between them the
-// painter may push the page or pick a colour.
+// painter may push the page or pick a colour. Recordings begin without one, and leave the painter's.
+struct BrushesBeforeCloners {
+    std::optional<BrushName> painters, recordings;
+};
+
+BrushesBeforeCloners& brushes_before_cloners()
+{
+    static BrushesBeforeCloners brushes;
+    return brushes;
+}
+
 std::optional<BrushName>& brush_before_cloners()
 {
-    static std::optional<BrushName> brush;
-    return brush;
+    const bool is_recordings = is_script_playing() && current_playback()->is_recording;
+    return is_recordings ? brushes_before_cloners().recordings : brushes_before_cloners().painters;
 }
+
+const PlaybackWatcher watcher([](PlaybackMode) { brushes_before_cloners().recordings.reset(); }, [](bool) {});
 
 std::string cloners_category()
 {
@@ -232,6 +245,13 @@ void give_back_brush_category()
 }
 
 } // namespace Tools
+
+void lend_brush_tool()
+{
+    const std::optional<BrushName> kept = Tools::brush_before_cloners();
+    new_tool(ToolKind::Brush);
+    Tools::brush_before_cloners() = kept;
+}
 
 void take_up_brush()
 {

@@ -372,25 +372,39 @@ TEST_F(Recordings, LeaveThePaintersMaterialsAsTheyWere)
     EXPECT_EQ(current_brush(), NameOf(Brushes()[1]));
 }
 
-// It has put its own brush in place of that of the brush tool.
-TEST_F(Recordings, LeaveTheBrushToolItsBrushWhileTheClonerIsInHand)
+// It puts its own brush in place of that of the brush tool, the painter's and that of the recording.
+TEST_F(Recordings, TakeUpTheClonerApartFromThePainters)
 {
     std::ofstream(contents.top / "names.xml")
         << R"(<strings><category key="Str#"><string key="1004_3" value="Cloners"/></category></strings>)";
     ASSERT_TRUE(StringTable::Instance().LoadFile((contents.top / "names.xml").wstring(), false));
     const BrushName soft = {"Test Brushes", "Cloners", "Soft"}, other = NameOf(Brushes()[1]);
+    BrushVariant wide = PlainBrush();
+    wide.radius *= 4;
     fs::create_directories(category_folder(soft.library, soft.category, BrushRoot::Program));
-    write_variant_definition(PlainBrush(), variant_file(soft, VariantFile::Definition, BrushRoot::Program));
+    write_variant_definition(wide, variant_file(soft, VariantFile::Definition, BrushRoot::Program));
     write_jpeg_file(category_icon_file(soft.library, soft.category, BrushRoot::Program),
                     {30, 30, std::vector<uint32_t>(900)});
-    ASSERT_TRUE(select_library_category_variant(other, false));
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[2]), false));
+    new_tool(ToolKind::LayerAdjuster);
     const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    {
+        const ScriptRecordingPause pause; // as where it follows from another command
+        new_tool(ToolKind::Cloner);
+    }
+    record_current_tool();
     PaintTwice();
     session_finish(*recording);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    while (document->history.LastUndoEntry())
+        undo_last(false);
+    new_tool(ToolKind::Brush);
+    ASSERT_TRUE(select_library_category_variant(other, false));
     new_tool(ToolKind::Cloner);
     ASSERT_EQ(current_tool_kind(), ToolKind::Cloner);
     ASSERT_EQ(current_brush(), soft);
     ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+    EXPECT_EQ(Pixels(*document), painted);
     EXPECT_EQ(current_tool_kind(), ToolKind::Cloner);
     EXPECT_EQ(current_brush().variant, soft.variant);
     new_tool(ToolKind::Brush);
