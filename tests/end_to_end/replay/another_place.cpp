@@ -40,7 +40,7 @@ constexpr const char* with_own_place[] = {
     "Motion_Blur",    "Zoom_Blur",        "Apply_Lighting", "Apply_Screen", "Quick_Warp",  "Glass_Distortion",
     "Apply_Marbling", "|Blobs",           "Custom_Tile",    "Grid_Paper",   "|Maze",       "Place_Elements",
     "Pop_Art_Fill",   "brush Image Hose", "brush Effects",  "Woodcut",      "Serigraphy",  "Shapes|Duplicate",
-    "|Align"};
+    "|Align",         "palette value 431"};
 
 struct OtherPlace {
     const char* name;
