@@ -151,7 +151,7 @@ TEST(BristleBrush, TakesTheMixersOpacityOnceWhereItOnlyComesDown)
         BrushVariant brush = brush_of(DabType::CamelHair, 0.1f);
         brush.feature_size = 50; // leaves a single bristle
         host.Use(brush);
-        host.Stroke({SmallHost::At(100.5, 100.5)});
+        host.Stroke({SmallHost::At(100, 100)});
         uint32_t darkest = 255;
         for (const uint32_t pixel : host.Pixels())
             darkest = std::min(darkest, pixel & 0xFF);
@@ -443,6 +443,29 @@ TEST(Wash, HasMoreWaterInALargeBrushWhereHairsGrowWithIt)
     const LaidWash small(12, true), large(48, true), small_plain(12, false), large_plain(48, false);
     EXPECT_NEAR(large_plain.middle / small_plain.middle, 4, 1);
     EXPECT_GT(large.middle / small.middle, 12);
+}
+
+TEST(BristleBrush, ThatOnlyTouchesPaintsAroundThePen)
+{
+    for (const float damping : {0.0f, 0.6f}) {
+        SmallHost host(200, 200);
+        BrushVariant brush = brush_of(DabType::CamelHair, 20);
+        brush.feature_size = 3;
+        brush.damping = damping;
+        host.Use(brush);
+        host.Stroke({SmallHost::At(100, 100)});
+        double paint = 0, across = 0, down = 0;
+        for (int v = 0; v < 200; ++v)
+            for (int h = 0; h < 200; ++h) {
+                const double here = 255 - int(host.Pixel(h, v) & 0xFF);
+                paint += here;
+                across += here * (h + 0.5 - 100);
+                down += here * (v + 0.5 - 100);
+            }
+        ASSERT_GT(paint, 0);
+        EXPECT_NEAR(across / paint, 0, 1) << damping;
+        EXPECT_NEAR(down / paint, 0, 1) << damping;
+    }
 }
 
 TEST(BristleBrush, DrawsNoStarWhereItIsLiftedOnTheSpot)

@@ -282,16 +282,18 @@ void CBristleBrush::MarkTouch()
         m_tip.Press(m_bristles, at);
     } else {
         constexpr float least_moved = 0.1f, pixel = 1; // a single hair leaves no less
-        const float dot = std::max(shortest_stroke(), pixel) / std::max(1 - variant().damping, least_moved); // they lag
-        for (BrushBristle& bristle : m_bristles) {
-            bristle.prev_x = bristle.x - dot;
+        const float dot = std::max(shortest_stroke(), pixel), farther = 1 / std::max(1 - lag(), least_moved);
+        for (size_t i = 0; i < m_bristles.size(); ++i) {
+            BrushBristle& bristle = m_bristles[i];
+            float way = dot;
+            if (i < m_ink_trails.size()) { // as much ink as a stroke leaves that passes here
+                way = 2 * ink_stamp_radius(bristle);
+                m_ink_trails[i].x -= way / 2;
+                m_ink_trails[i].spacing = 0;
+            }
+            bristle.prev_x = bristle.x - way / 2;
+            bristle.x = bristle.prev_x + way * farther;
             bristle.slip = 0;
-        }
-        for (size_t i = 0; i < m_ink_trails.size(); ++i) { // as much ink as a stroke leaves that passes here
-            const float radius = ink_stamp_radius(m_bristles[i]);
-            m_bristles[i].x += radius;
-            m_ink_trails[i].x -= radius;
-            m_ink_trails[i].spacing = 0;
         }
     }
     TNxRect mark = TNxRect::kInvalid;
