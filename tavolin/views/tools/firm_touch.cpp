@@ -81,10 +81,11 @@ void FirmTouch::Finish()
         missing -= length;
         stroke_continue_to(point);
     };
-    BrushSavePnt beside = m_firmest;
-    beside.x = fixed_sum(beside.x, Fixed(tremor * one));
+    BrushSavePnt left = m_firmest, right = m_firmest;
+    left.x = fixed_sum(left.x, -Fixed(tremor / 2 * one));
+    right.x = fixed_sum(right.x, Fixed(tremor / 2 * one));
     for (go_to(m_firmest); missing > 0;)
-        go_to(point.x == m_firmest.x ? beside : m_firmest);
+        go_to(point.x < m_firmest.x ? right : left);
 }
 
 } // namespace Tools

@@ -264,6 +264,9 @@ TEST_F(PaintingInWindow, ErasesAsMuchByATapAsByALine)
     EXPECT_GT(line, 0x40);
     EXPECT_GT(int(Pixel(200, 120) & 0xFF), line - 0x10);
     EXPECT_NEAR(int(Pixel(int(200 + eraser.radius / 2), 190) & 0xFF), line, 0x10);
+    for (int from_place = 0; from_place < 2 * eraser.radius; ++from_place)
+        EXPECT_NEAR(int(Pixel(200 + from_place, 120) & 0xFF), int(Pixel(200 - from_place, 120) & 0xFF), 0x10)
+            << from_place;
 }
 
 TEST_F(PaintingInWindow, DrawsALineHeldByShiftToItsEnd)
