@@ -272,14 +272,15 @@ bool lay_turned(PictureRecord* target, const StructuredCloneParams& hose, const 
     return true;
 }
 
-int snapped(int value, int size)
+// The grid begins in the document's corner, `origin` tells where the painted pixels do.
+int snapped(int value, int size, int origin)
 {
-    return size * ((size / 2 + value) / size);
+    return size * ((size / 2 + value + origin) / size) - origin;
 }
 
-double snapped(double value, double size)
+double snapped(double value, double size, int origin)
 {
-    return size < 1 ? value : std::floor((value + size / 2) / size) * size;
+    return size < 1 ? value : std::floor((value + origin + size / 2) / size) * size - origin;
 }
 
 } // namespace
@@ -296,12 +297,13 @@ bool nozzle_dab(PictureRecord* target, const Fixed* position, const HoseChoice& 
         host.show_alert_message(alert_cell_outside);
         return false;
     }
+    const Point origin = painted_origin();
     bool drawn;
     if (choice.angle == 0 && choice.scale == fixed_one) {
         int top = fixed_round(position[1]) - hose.height / 2, left = fixed_round(position[0]) - hose.width / 2;
         if (hose.align_to_grid) {
-            top = snapped(top, hose.height);
-            left = snapped(left, hose.width);
+            top = snapped(top, hose.height, origin.v);
+            left = snapped(left, hose.width, origin.h);
         }
         *covered = {int16_t(top), int16_t(left), int16_t(top + hose.height), int16_t(left + hose.width)};
         drawn = lay_upright(target, hose, cell, covered);
@@ -309,8 +311,8 @@ bool nozzle_dab(PictureRecord* target, const Fixed* position, const HoseChoice& 
         Fixed place[2] = {position[0], position[1]};
         if (hose.align_to_grid) {
             const double scale = choice.scale / 65536.0;
-            place[0] = to_fixed(snapped(place[0] / 65536.0, scale * hose.width));
-            place[1] = to_fixed(snapped(place[1] / 65536.0, scale * hose.height));
+            place[0] = to_fixed(snapped(place[0] / 65536.0, scale * hose.width, origin.h));
+            place[1] = to_fixed(snapped(place[1] / 65536.0, scale * hose.height, origin.v));
         }
         drawn = lay_turned(target, hose, cell, index, place, choice, covered);
     }

@@ -96,7 +96,7 @@ private:
 
     float InDrops(float weight, int h, int v) const
     {
-        const float lot = float(lot_at(h, v, m_number * 0xC2B2AE3Du) >> 8) * 0x1p-24f;
+        const float lot = float(lot_at(h + m_origin.h, v + m_origin.v, m_number * 0xC2B2AE3Du) >> 8) * 0x1p-24f;
         return lot * faintest < weight ? faintest : 0;
     }
 
@@ -121,6 +121,7 @@ private:
     float m_opacity;
     uint32_t m_color;
     uint32_t m_number; // in the stroke: drops of a hand that rests fall elsewhere each time
+    Point m_origin = painted_origin();
 };
 
 // `part`: of the paint, where several share it.

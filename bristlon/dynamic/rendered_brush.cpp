@@ -58,7 +58,9 @@ void lay_by_method(const PaintedTile& tile, int h, int v, uint32_t color, uint8_
 {
     BrushStateRec state = brush_state();
     state.current_color = color;
-    const uint8_t grain = paper_grain_at(h, v);
+    const Point origin = painted_origin();
+    const int x = h + origin.h, y = v + origin.v;
+    const uint8_t grain = paper_grain_at(x, y);
     const uint32_t under = uint32_t(std::lround(tile.SelectionAt(h, v) * 255)) << 24;
     StoreRowRec run;
     run.selection = state.selection_kind;
@@ -71,8 +73,8 @@ void lay_by_method(const PaintedTile& tile, int h, int v, uint32_t color, uint8_
         run.selection = state.selection_kind == SelectionKind::None ? SelectionKind::None : SelectionKind::ByMask;
         run.under = &under;
     }
-    run.x = int16_t(h);
-    run.y = int16_t(v);
+    run.x = x;
+    run.y = y;
     store_chain.row(run, state);
 }
 

@@ -117,8 +117,7 @@ template <class Sample>
 void fill_row(const StoreRowRec& run, uint8_t* mask, const Sample& sample)
 {
     std::copy_n(run.dest, run.count, run.source);
-    const Point origin = painted_origin();
-    sample(context.clone_source(), run.x + origin.h, run.y + origin.v, run.count, run.source, mask);
+    sample(context.clone_source(), run.x, run.y, run.count, run.source, mask);
 }
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "bristlon/engine/state.h"
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/value_noise.h"
 #include "bristlon/store/densities.h"
 #include "bristlon/store/row_procedures.h"
@@ -85,7 +86,7 @@ class PoolingWash
 public:
     explicit PoolingWash(const StoreRowRec& run)
     {
-        const int first = run.x - run.x % step;
+        const int first = run.x - wrapped(run.x, step);
         int32_t from = PoolAt(first, run.y), to = PoolAt(first + step, run.y);
         for (int i = 0, x = run.x - first; i < run.count; ++i, ++x) {
             if (x == step) {

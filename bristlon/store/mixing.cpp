@@ -99,8 +99,8 @@ uint32_t lots_of_dab()
 
 Rounding dithered(const StoreRowRec& run)
 {
-    const uint32_t place = dither.dab * 67 + uint32_t(run.y) * 37 + uint32_t(run.x);
-    return dither.terms.data() + 4 * (place % DitherTable::places);
+    const int of_dab = int(dither.dab % DitherTable::places) * 67;
+    return dither.terms.data() + 4 * wrapped(of_dab + run.y * 37 + run.x, DitherTable::places);
 }
 
 WIDE_LOOPS void mix_pixels(uint32_t* pixels, const uint32_t* colors, const uint16_t* weights, Rounding rounding,

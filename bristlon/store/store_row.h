@@ -20,7 +20,7 @@ struct StoreRowRec {
     const uint32_t* found = nullptr; // of washes that mix
     uint32_t* companion = nullptr;   // what the wet methods keep beside their cells
     const uint32_t* under = nullptr; // its top bytes are the selection
-    int16_t x = 0, y = 0;            // of the first pixel in the picture
+    int x = 0, y = 0;                // of the first pixel in the document, wherever the painted layer begins
     uint32_t lots = 0;               // seed, for methods that draw lots for each dab
 };
 

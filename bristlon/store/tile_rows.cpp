@@ -69,6 +69,7 @@ public:
           m_mask(mask),
           m_offset(offset),
           m_info(info),
+          m_origin(painted_origin()),
           m_state(state),
           m_window(window_on_tile(mask, offset, info, *target, parts.source)),
           m_store(info.op == TileOp::Depth ? store_chain.level_row : store_chain.row),
@@ -103,8 +104,9 @@ private:
         StoreRowRec run;
         run.selection = m_state.selection_kind;
         run.count = int16_t(m_window.right - m_window.left);
-        run.x = int16_t(m_info.h + m_window.left);
-        run.y = int16_t(m_info.v + row);
+        const int h = m_info.h + m_window.left, v = m_info.v + row; // in what is painted
+        run.x = m_origin.h + h;
+        run.y = m_origin.v + v;
         run.lots = lots_of_dab();
         run.mask = m_mask.row(row - m_offset.v) + (m_window.left - m_offset.h);
         PointIntoTiles(run, row);
@@ -115,12 +117,11 @@ private:
             run.mask = raised;
         }
         if (m_parts.grain)
-            run.grain =
-                filtered_paper.grain ? filtered_paper.At(run.y, run.x) : paper_run(run.x, run.y, run.count, grain);
+            run.grain = filtered_paper.grain ? filtered_paper.At(v, h) : paper_run(h, v, run.count, grain);
         if (m_parts.source)
-            run.source = m_parts.source->At(run.y, run.x);
+            run.source = m_parts.source->At(v, h);
         if (m_selection_row) {
-            host.get_picture_row(context.stroke_layer(), kDocumentPixels, run.x, run.y, run.count, selection);
+            host.get_picture_row(context.stroke_layer(), kDocumentPixels, int16_t(h), int16_t(v), run.count, selection);
             run.under = selection;
         }
         uint8_t sourced[tile_mask_width];
@@ -160,6 +161,7 @@ private:
     const DabMask& m_mask;
     const Point m_offset;
     const tileinfo& m_info;
+    const Point m_origin;
     const BrushStateRec& m_state;
     const Window m_window;
     const RowStoreProc m_store;

@@ -233,6 +233,19 @@ TEST(ImageHose, AlignsSmallerCellsToo)
     EXPECT_EQ(host.Pixel(33, 47), red);
     EXPECT_EQ(host.Pixel(23, 50), white);
     EXPECT_EQ(host.Pixel(30, 57), white);
+
+    constexpr int margin = 7;
+    PictureRecord& layer = host.AddLayer(CruiserType::Image, margin); // the grid is the document's
+    for (const int radius : {5, 10}) {
+        SmallHost::Fill(layer.pixels, layer.Whole(), white);
+        brush.radius = float(radius);
+        host.Use(brush);
+        host.Stroke({SmallHost::At(margin + 27, margin + 52), SmallHost::At(margin + 28, margin + 52)});
+        const int left = radius == 5 ? 25 : 20, top = radius == 5 ? 45 : 40;
+        EXPECT_EQ(host.Pixel(margin + left, margin + top), red) << radius;
+        EXPECT_EQ(host.Pixel(margin + left - 1, margin + top), white) << radius;
+        EXPECT_EQ(host.Pixel(margin + left, margin + top - 1), white) << radius;
+    }
 }
 
 TEST(PluginSuite, TellsTheBrushInItsFixedRecord)

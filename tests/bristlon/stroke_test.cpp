@@ -1,5 +1,8 @@
 #include "bristlon/engine/state.h"
+#include "bristlon/shared/random.h"
 #include "bristlon/store/methods.h"
+#include "bristlon/store/mixing.h"
+#include "riplib/picture_database.h"
 #include "tests/bristlon/small_host.h"
 #include "tests/bristlon/test_strokes.h"
 
@@ -76,6 +79,51 @@ TEST(Stroke, IsTheSameWhateverWasDrawnBefore)
         *bristlon::context.current_dab_size = 31 << 16;
         host.Stroke(points);
         EXPECT_EQ(host.Pixels(), painted) << int(angle);
+    }
+}
+
+// Lots, pools of wet paint and the paper count from the document's corner.
+TEST(Stroke, IsTheSameWhereverTheLayerBegins)
+{
+    constexpr int width = 300, height = 100;
+    BrushVariant light = SmallHost::PlainBrush();
+    light.opacity = 0.05f;
+    BrushVariant washing = light, dissolving = light, pattern = light, spraying = light;
+    washing.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    washing.use_feature_map = true;
+    washing.opacity = 0.3f;
+    dissolving.pen_type = PaintMethod::IncreaseDensity;
+    pattern.dab_type = DabType::Rendered;
+    pattern.pen_type = PaintMethod::GrainPenOpacity;
+    pattern.brush_source = BrushSource::PatternOpacity;
+    pattern.opacity = 0.5f;
+    spraying.dab_type = DabType::Projection;
+    spraying.spread = 0.5f;
+    std::vector<uint8_t> grain(97 * 89);
+    for (size_t i = 0; i < grain.size(); ++i)
+        grain[i] = uint8_t(i * 37);
+    for (const BrushVariant& brush : {light, washing, dissolving, pattern, spraying}) {
+        std::vector<uint32_t> painted[2];
+        for (const int margin : {50, 291}) {
+            SmallHost host(width, height);
+            host.SetPaper(97, 89, grain);
+            host.SetCloneSource(40, 40, 0x204060);
+            PictureRecord& layer = host.AddLayer(CruiserType::Image, margin);
+            SmallHost::Fill(layer.pixels, layer.Whole(), 0xC0B0A0);
+            const uint32_t before = SmallHost::Sum(layer);
+            host.Use(brush);
+            host.SetColor(0x3060A0);
+            bristlon::set_stroke_number(0);
+            random_seed(1);
+            host.Stroke(line(margin + 10, margin + 50, margin + 290, margin + 50, 7));
+            EXPECT_NE(SmallHost::Sum(layer), before) << int(brush.dab_type) << " " << int(brush.pen_type);
+            const bool is_wet = database_ref_is_valid(layer.digital_wet_plane);
+            const Rect seen = {int16_t(margin), int16_t(margin), int16_t(margin + height), int16_t(margin + width)};
+            std::vector<uint32_t>& pixels = painted[margin != 50];
+            pixels.resize(width * height);
+            (is_wet ? layer.digital_wet_plane : layer.pixels)->pb_get_rect(&seen, pixels.data());
+        }
+        EXPECT_EQ(painted[0], painted[1]) << int(brush.dab_type) << " " << int(brush.pen_type);
     }
 }
 
