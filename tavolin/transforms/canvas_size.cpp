@@ -7,6 +7,7 @@
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/plugin_layer.h"
@@ -87,6 +88,15 @@ std::vector<layer*> layers_all_over(canvas& document)
     return found;
 }
 
+// Of a layer that covers the document: also where only its mask holds something.
+Rect filled_bounds(const layer& object, const canvas& document)
+{
+    const Rect painted = fitted_bounds(object, document);
+    return object.layer_mask ? common_rect(object.bounds,
+                                           united_areas(painted, layer_mask_painted_area(*object.layer_mask)))
+                             : painted;
+}
+
 void move_paths(ListLink& paths, int dh, int dv)
 {
     transform_quad moved = quad_init_from_rect({0, 0, 1, 1});
@@ -162,8 +172,8 @@ bool set_canvas_area(canvas* document, const Rect& area)
     move_layers(*document, left, above);
     for (layer* const object : all_over) { // commands work on what they cover
         undo_entry_save_layer_state(object);
-        if (!object->layer_mask) // which may hold something where there is no paint
-            object->bounds = fitted_bounds(*object, *document);
+        if (!object->layer_mask || !grows) // a mask takes bounds that lie elsewhere for a move
+            set_layer_bounds(*document, *object, filled_bounds(*object, *document));
         extend_layer(*object, document->Whole());
     }
     if (!grows) {

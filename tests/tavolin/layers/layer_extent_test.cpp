@@ -1,4 +1,5 @@
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_dropping.h"
@@ -122,12 +123,14 @@ TEST_F(LayerExtents, EndWithACroppedPictureWhereNothingIsPainted)
 {
     layer* const painted = add_layer(document->Whole(), clear);
     fill(*painted, {100, 150, 200, 300}, 0x0000FF);
-    const layer* const empty = add_layer(document->Whole(), clear);
+    layer* const empty = add_layer(document->Whole(), clear);
+    layer* const masked = add_layer(document->Whole(), clear);
+    create_layer_mask_covering(masked, document->Whole(), 255);
     const Rect whole = document->Whole();
     ASSERT_TRUE(set_canvas_area(document.get(), {50, 80, 350, 480}));
-    EXPECT_EQ(painted->bounds, document->Whole());
-    EXPECT_EQ(empty->bounds, document->Whole());
+    for (const layer* const object : {painted, empty, masked})
+        EXPECT_EQ(object->bounds, document->Whole());
     undo_last(false);
-    EXPECT_EQ(painted->bounds, whole);
-    EXPECT_EQ(empty->bounds, whole);
+    for (const layer* const object : {painted, empty, masked})
+        EXPECT_EQ(object->bounds, whole);
 }
