@@ -91,8 +91,7 @@ void rename_annotated_colours(canvas& document, const FillTarget& target, const 
 
 void record_click(const FillTarget& target, Point seed, const std::optional<Rect>& limit)
 {
-    if (target.IsMask() || !target.Pixels().is_canvas)
-        record_painted_from({target.Place().top, target.Place().left});
+    record_painted_from({target.Place().top, target.Place().left});
     record_bucket_click(seed, limit);
 }
 

@@ -247,8 +247,7 @@ BrushSavePnt record_stroke_start(const BrushSavePnt& point)
     if (current_variant().color_variability_type == ColorVariabilityType::ColorSet)
         tell_painted_color_set();
     record_script_opcode(start_opcode);
-    if (const StrokeState& stroke = stroke_state(); stroke.mask_frame || !stroke.paint_picture->is_canvas)
-        record_painted_from(origin_of_paint_target());
+    record_painted_from(origin_of_paint_target());
     if (stroke_state().wash_dries)
         record_dry_command();
     return record_stroke_point(point);

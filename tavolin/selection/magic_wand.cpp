@@ -248,8 +248,7 @@ constexpr NumberScriptCommand down_record = {"magic_wand_down", 267, ScriptNeeds
 void record_wand(const Wand& used, SelectionMode mode, bool contiguous)
 {
     const int16_t left = used.target->origin_h, top = used.target->origin_v;
-    if (!used.target->is_canvas)
-        record_painted_from({top, left});
+    record_painted_from({top, left});
     for (const Point place : used.others)
         record_script_numbers(place_record, {place.h - left, place.v - top});
     if (const auto& limit = used.limit)

@@ -4,6 +4,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/fills/paint_bucket.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/recording_headers.h"
@@ -107,6 +108,20 @@ TEST_F(PlayedElsewhere, PaintStaysWhereItWasOnLayersThatBeginElsewhere)
         EXPECT_EQ(PaintOf(*painted), place);
 
         TakeEverythingBack();
+        clear_current_layer(document, false);
+        Record();
+        work(); // on the canvas
+        TakeEverythingBack();
+        select_layer(document, painted);
+        std::vector<Rect> places;
+        for (const Point corner : {Point{0, 0}, Point{-20, -30}}) {
+            begin_at(corner.h, corner.v);
+            Play();
+            places.push_back(PaintOf(*painted));
+            TakeEverythingBack();
+        }
+        EXPECT_EQ(places[0], places[1]);
+
         begin_at(-30, -20);
         RecordInHalfSize();
         work();
@@ -229,6 +244,17 @@ TEST_F(PlayedElsewhere, TheWandFindsWhatItFoundBefore)
     ASSERT_EQ(document->mask_bounds, found);
     TakeEverythingBack();
     paint_at({0, 0}, red);
+    Play();
+    EXPECT_EQ(document->mask_bounds, found);
+
+    TakeEverythingBack();
+    clear_current_layer(document, false);
+    fill_picture_rect(document, red, 0x00FF0000, true, false);
+    Record();
+    select();
+    TakeEverythingBack();
+    select_layer(document, painted);
+    paint_at({-20, -30}, red);
     Play();
     EXPECT_EQ(document->mask_bounds, found);
 
