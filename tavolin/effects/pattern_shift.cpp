@@ -6,6 +6,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/selections.h"
 
@@ -59,9 +60,11 @@ void shift_plane(const canvas& document, const picture_database& plane, int dh, 
 
 bool shift_script(const ScriptCall& call)
 {
-    return run_number_script_command(call, record, shift_script, [](ScriptNumbers way) {
+    return run_number_script_command(call, record, shift_script, [&call](ScriptNumbers way) {
         canvas& document = *current_document();
-        PatternShift(document).MoveBy(wrapped(way[0], document.width), wrapped(way[1], document.height));
+        const RectMapping& mapping = playback_mapping(call);
+        PatternShift(document).MoveBy(wrapped(rect_mapping_scale_width(mapping, int16_t(way[0])), document.width),
+                                      wrapped(rect_mapping_scale_height(mapping, int16_t(way[1])), document.height));
     });
 }
 
