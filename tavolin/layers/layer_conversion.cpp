@@ -26,6 +26,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
@@ -213,15 +214,22 @@ bool script_convert_to_floater(const ScriptCall& call)
     });
 }
 
+void commit_played_layer()
+{
+    canvas& document = *current_document();
+    if (is_plain_image(*document.current_layer))
+        return convert_nothing(document); // while the tool goes on that asked for it
+    const AgreedCommand ends_tool;
+    if (ends_tool && !layer_is_locked(*document.current_layer)) // else commands on the whole picture do it
+        commit_dynamic_layer(document.current_layer);
+}
+
 bool script_commit_layer(const ScriptCall& call)
 {
-    return run_bare_script_command(call, commit_record, script_commit_layer, [] {
-        canvas& document = *current_document();
-        if (is_plain_image(*document.current_layer))
-            convert_nothing(document);
-        else if (!layer_is_locked(*document.current_layer)) // else commands on the whole picture do it
-            commit_dynamic_layer(document.current_layer);
-    });
+    const bool done = run_bare_script_command(call, commit_record, script_commit_layer, commit_played_layer);
+    if (call.mode == ScriptMode::Register)
+        set_script_opcode_flags(commit_record.opcode, ScriptAttributes::LeavesTool);
+    return done;
 }
 
 std::vector<FollowedLayers*>& followers()

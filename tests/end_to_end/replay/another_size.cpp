@@ -3,20 +3,24 @@
 // kinds, and plays what was recorded of it in the same picture, made larger and smaller. Says on stdout what looks
 // otherwise there, where, and how much more was changed.
 //
-// Texts and shapes keep their size, and so do the values of effects, paper and patterns. See trials.h for what can be
-// set.
+// Texts and shapes keep their size, and so do the values of effects, paper and patterns. What is cloned from another
+// picture finds that in the same size. See trials.h for what can be set.
 //
 // usage: another_size FILE [@SCENE...] [PART...]      FILE gets pictures of the scenes; only these scenes, and what has
 //                                                     one of the parts in its name
 
 #include "riplib/picture_database.h"
+#include "tavolin/cloning/clone_documents.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/engine/clone_points.h"
+#include "tavolin/io/movies/new_movies.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/transforms/resize_image.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/current_document.h"
 #include "tests/end_to_end/replay/comparison.h"
 #include "tests/end_to_end/replay/painters_choice.h"
@@ -34,6 +38,9 @@ namespace
 {
 
 constexpr int columns = 50, rows = 40;
+
+// New shapes keep their size, and nobody records what becomes of a movie's frames, or which one is shown.
+constexpr const char* with_own_size[] = {"tool 12 drags", "tool 13 drags", "tool 14 drags", "MenuMovie|", "_FrameNode"};
 
 // The means of a plane's four bytes in each part of the picture, which is the same part in any size.
 struct CoarsePlane {
@@ -161,7 +168,8 @@ private:
     // Menus and places in palettes lead to the commands and values that are tried.
     bool IsTried(const Deed& deed) override
     {
-        return !deed.item && !deed.name.starts_with("press") && deed.is_possible();
+        return !deed.item && !deed.name.starts_with("press") && deed.is_possible() &&
+               std::ranges::none_of(with_own_size, [&](auto part) { return deed.name.find(part) != deed.name.npos; });
     }
 
     void BeforeDeeds() override
@@ -186,47 +194,78 @@ private:
         m_recorded.End();
         if (current_document() != m_document || m_document->history.undo.size() == m_steps_before_deed)
             std::_Exit(0);
-        m_wanted = TakeOutcome();
+        m_wanted = TakeOutcome(*m_document);
         for (const double factor : {2.0, 0.5})
             PlayIn(factor);
+    }
+
+    // In another movie if it is one: these keep their size.
+    canvas* PictureIn(double factor) const
+    {
+        if (!m_document->frame_of) {
+            resize_document(*m_document, factor); // which also ends what is chosen and selected
+            return m_document;
+        }
+        do_clone();
+        resize_document(*current_document(), factor);
+        new_movie_of_look(*current_document(), file_of_run("other_frames"));
+        return current_document();
+    }
+
+    // What another picture is cloned from. Null: none.
+    canvas* Source() const
+    {
+        const auto source = std::ranges::find(open_documents(), clone_points().clone_source);
+        return source == open_documents().end() || *source == m_document ? nullptr : *source;
     }
 
     void PlayIn(double factor)
     {
         Then([this, factor] {
-            resize_document(*m_document, factor); // which also ends what is chosen and selected
-            m_choice->In(*m_document);
+            m_source = Source();
+            if (m_source) {
+                set_current_picture(m_source);
+                resize_document(*m_source, factor);
+                set_current_picture(m_document);
+            }
+            m_played = PictureIn(factor);
+            m_choice->In(*m_played);
             const auto scaled = [factor](int16_t place) { return int16_t(place * factor); };
             make_rectangle_selection(
-                m_document,
+                m_played,
                 {scaled(m_selected.top), scaled(m_selected.left), scaled(m_selected.bottom), scaled(m_selected.right)},
                 SelectionMode::Replace);
-            m_before = coarse_planes_of(*m_document);
-            m_newest_before = m_document->history.NewestSerial();
+            m_before = coarse_planes_of(*m_played);
+            m_newest_before = m_played->history.NewestSerial();
             playback_start(m_recorded.Reopen(), PlaybackMode::Script);
         });
         Then([this, factor] {
-            if (current_document() != m_document)
+            if (current_document() != m_played)
                 TellLast("!! opens another picture");
-            Outcome played = TakeOutcome();
+            Outcome played = TakeOutcome(*m_played);
             if (const std::string difference = difference_of(m_wanted, played); !difference.empty())
                 Tell((factor > 1 ? "larger" : "smaller") + difference);
+            if (m_source) {
+                set_current_picture(m_source);
+                undo_last(false);
+            }
+            set_current_picture(m_document);
         });
     }
 
     // ... and takes it back.
-    Outcome TakeOutcome()
+    Outcome TakeOutcome(canvas& document)
     {
-        Outcome outcome = {steps_since(*m_document, m_newest_before), coarse_planes_of(*m_document), 0};
+        Outcome outcome = {steps_since(document, m_newest_before), coarse_planes_of(document), 0};
         const auto is_picture = [](const CoarsePlane& plane) { return plane.name == "picture"; };
         outcome.change = change_between(*std::ranges::find_if(m_before, is_picture),
                                         *std::ranges::find_if(outcome.planes, is_picture));
-        while (m_document->history.undo.size() > m_steps_before)
+        while (document.history.undo.size() > m_steps_before)
             undo_last(false);
         return outcome;
     }
 
-    canvas* m_document = nullptr;
+    canvas *m_document = nullptr, *m_played = nullptr, *m_source = nullptr;
     RecordingOfDeed m_recorded;
     Rect m_selected = {};
     std::optional<PaintersChoice> m_choice;

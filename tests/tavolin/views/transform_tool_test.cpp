@@ -283,12 +283,16 @@ TEST_F(TransformTool, EndsItsWorkBeforeScriptsChangeThePicture)
     EXPECT_EQ(document->history.undo.size(), steps + 3) << "the tool has gone before its layer";
 }
 
-// Taking up the tool dries wet paint, and recordings tell that behind the tool.
-TEST_F(TransformTool, StaysInScriptsWhilePaintDries)
+// Taking up the tool dries wet paint and makes pixels of the layer, and recordings tell that behind the tool.
+TEST_F(TransformTool, StaysInScriptsWhileItsLayerIsPrepared)
 {
-    play_text("dry");
-    play_text("transform center x 55 y 100 p0x 20 p0y 80 p1x 90 p1y 80 p2x 90 p2y 120 p3x 20 p3y 120");
-    EXPECT_NEAR(Bounds().top, 80, 1);
+    for (const char* const preparation : {"dry", "commit_dynamic_layer"}) { // has pixels already
+        new_tool(ToolKind::Transform);
+        play_text(preparation);
+        play_text("transform center x 55 y 100 p0x 20 p0y 80 p1x 90 p1y 80 p2x 90 p2y 120 p3x 20 p3y 120");
+        EXPECT_NEAR(Bounds().top, 80, 1) << preparation;
+        undo_last(false);
+    }
 }
 
 TEST_F(TransformTool, RecordsThatItPulledACopy)
