@@ -18,6 +18,7 @@
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/text/text_scripts.h"
 #include "tavolin/transforms/resize_image.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -176,8 +177,8 @@ private:
     {
         m_document = current_document();
         const bool has_selection = picture_has_selection(m_document);
-        if (!has_selection)
-            ExecuteCommandByKey("MenuSelect|All");
+        if (!has_selection) // Select All would take the letters that are written
+            make_rectangle_selection(m_document, {0, 0, m_document->height, m_document->width}, SelectionMode::Replace);
         m_selected = m_document->mask_bounds;
         m_steps_before = m_document->history.undo.size();
         m_newest_before = m_document->history.NewestSerial();
@@ -185,14 +186,31 @@ private:
         if (!has_selection)
             ExecuteCommandByKey("MenuSelect|None");
         m_steps_before_deed = m_document->history.undo.size();
+        m_position_before = m_recorded.Position();
         m_before = coarse_planes_of(*m_document);
         m_choice.emplace(*m_document);
     }
 
     void AfterDeed() override
     {
+        if (current_document() != m_document)
+            std::_Exit(0);
+        if (!HasSteps()) {
+            if (m_recorded.Position() == m_position_before)
+                std::_Exit(0);
+            if (CurrentDeed()->name.starts_with("palette value")) // a stroke shows what it has chosen
+                Then([this] { Screen().Drag({300, 500}, {600, 320}, 8); });
+        }
+        Then([this] { Compare(); });
+    }
+
+    bool HasSteps() const { return m_document->history.undo.size() > m_steps_before_deed; }
+
+    void Compare()
+    {
         m_recorded.End();
-        if (current_document() != m_document || m_document->history.undo.size() == m_steps_before_deed)
+        constexpr auto tell_places_of_texts = int16_t(TextOpcode::Parameters);
+        if (!HasSteps() || m_document->history.undo.front()->name_id == tell_places_of_texts)
             std::_Exit(0);
         m_wanted = TakeOutcome(*m_document);
         for (const double factor : {2.0, 0.5})
@@ -273,6 +291,7 @@ private:
     Outcome m_wanted;
     size_t m_steps_before = 0, m_steps_before_deed = 0;
     uint64_t m_newest_before = 0;
+    ScriptPosition m_position_before = {};
 };
 
 } // namespace

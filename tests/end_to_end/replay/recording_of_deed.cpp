@@ -24,14 +24,18 @@ void RecordingOfDeed::Begin(const Rect& selected)
     tell_color_set_again();
     record_clone_points();
     record_start_random();
+    m_begin = Position();
+}
+
+ScriptPosition RecordingOfDeed::Position()
+{
     write_held_records();
-    m_begin = m_session->storage->Tell();
+    return m_session->storage->Tell();
 }
 
 bool RecordingOfDeed::End()
 {
-    write_held_records();
-    const bool has_records = m_session->storage->Tell() != m_begin;
+    const bool has_records = Position() != m_begin;
     m_session->live = false;
     session_finish(*m_session);
     return has_records;

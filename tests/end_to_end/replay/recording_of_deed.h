@@ -12,6 +12,7 @@ class RecordingOfDeed
 public:
     // With all that is in hand. What was done in this rectangle can be played in another one.
     void Begin(const Rect& selected = {});
+    ScriptPosition Position(); // where the next record begins
     bool End(); // false: nothing was recorded
 
     std::unique_ptr<ScriptSession> Reopen() const;
