@@ -231,6 +231,7 @@ void Trials::TryVersions()
         if (running.Begin(Place())) {
             for (const auto& step : m_version.steps)
                 Then(step);
+            Then([this] { BeforeDeeds(); });
             Then([] {}); // what has changed is drawn once, not in each process
             return Then([this] { TryDeeds(); });
         }
@@ -241,7 +242,6 @@ void Trials::TryVersions()
 
 void Trials::TryDeeds()
 {
-    BeforeDeeds();
     Processes running;
     for (const Deed& wanted : m_deeds) {
         if (!IsWanted(wanted.name, false) || !IsTried(wanted))
@@ -278,6 +278,8 @@ void Trials::Perform()
     Then([this] {
         m_performs = false;
         AfterDeed();
+        if (m_steps.empty())
+            std::_Exit(0); // before the window is drawn
     });
 }
 
