@@ -15,6 +15,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/effects/mosaic/mosaic.h"
+#include "tavolin/io/movies/movie.h"
 #include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_object.h"
@@ -138,7 +139,7 @@ void tell_paths(const Teller& teller, const ListLink& paths)
         const Teller one = teller.Below("path " + std::to_string(++number));
         one.Tell("name", path.name);
         one.Tell("kind", path.flags & ~(frisket_flag::busy | frisket_flag::cp_busy | frisket_flag::picked),
-                 path.feather_radius, path.opacity, path.group, path.open, path.render_mode);
+                 path.feather_radius, path.opacity, path.group, path.open);
         Hash hash;
         for (const TNxPoint& point : path.points)
             hash.Add(uint64_t(uint32_t(point.x)) << 32 | uint32_t(point.y));
@@ -169,7 +170,7 @@ void tell_picture(const Teller& teller, const picture& owner)
         teller.Tell("annotation " + std::to_string(++number), note.text, note.area.left + h, note.area.top + v,
                     note.area.right + h, note.area.bottom + v);
     }
-    if (!owner.is_canvas || picture_has_selection(&owner))
+    if (owner.is_canvas && picture_has_selection(&owner)) // nobody asks for the outlines that layers were made of
         tell_paths(teller, owner.friskets);
 }
 
@@ -204,7 +205,8 @@ void tell_layer(const Teller& teller, const layer& image)
     teller.Tell("opacity", image.opacity);
     teller.Tell("method", image.composite_method, image.depth_method);
     teller.Tell("masking", image.masking_on, image.masking_inverted);
-    teller.Tell("chooses its method", image.auto_method);
+    if (image.type == CruiserType::Image) // others have their brushes, which never choose
+        teller.Tell("chooses its method", image.auto_method);
     teller.Tell("transparency shown", image.transparency_shown);
     if (image.reference_kind != ReferenceKind::None) {
         const layer_transform& t = image.transform;
@@ -353,6 +355,16 @@ void tell_mosaic(const Teller& teller, const canvas& document)
         teller.Tell("mosaic", mosaic.TileCount(), hash.sum);
 }
 
+// The current one is the document itself.
+void tell_frames(const Teller& teller, const movie& shown)
+{
+    const std::unique_ptr<FrameStack> frames = FrameStack::Open(shown.frames->Path());
+    for (int i = 0; i < frames->FrameCount(); ++i)
+        if (i != shown.current_frame && frames->LoadFrame(i))
+            teller.TellRows("frame " + std::to_string(i + 1), 0,
+                            [&](int v, int, std::vector<uint32_t>& row) { frames->GetRow(v, row.data()); });
+}
+
 } // namespace
 
 Contents contents_of(canvas& document)
@@ -391,6 +403,8 @@ Contents contents_of(canvas& document)
     if (const std::optional<StructuredCloneParams> cells = nozzle_cells_of(document))
         teller.Tell("nozzle", cells->width, cells->height, cells->rank_dimensions, cells->rank_counts[0],
                     cells->rank_counts[1], cells->rank_counts[2], cells->align_to_grid);
+    if (document.frame_of)
+        tell_frames(teller, *document.frame_of);
     const CMDocument& colours = colours_of(document);
     teller.Tell("profile", TNxStringUTF8(colours.GetProfile().GetName()));
     teller.Tell("profile is its own", !colours.IsUntagged(), colours.EmbedsProfile());

@@ -43,6 +43,7 @@
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_object.h"
+#include "tavolin/text/text_settings.h"
 #include "tavolin/transforms/reference_layers.h"
 
 #include <algorithm>
@@ -159,7 +160,11 @@ constexpr UnusualContent contents[] = {
     {"nothing", [](canvas&) {}},
 
     // --- The document
-    {"resolution", [](canvas& document) { document.resolution = 211; }},
+    {"resolution",
+     [](canvas& document) {
+         document.resolution = 211;
+         relayout_text_layers(document);
+     }},
     {"units",
      [](canvas& document) {
          document.resolution_unit = 2;

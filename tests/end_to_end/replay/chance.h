@@ -17,7 +17,7 @@ public:
 };
 
 template <class Items>
-auto& any_of(Items& items, int index)
+auto& any_of(Items&& items, int index)
 {
     return items[size_t(index) % std::size(items)];
 }

@@ -229,6 +229,7 @@ void Trials::TryVersions()
     for (const SceneVersion& version : Versions()) {
         m_version = version;
         if (running.Begin(Place())) {
+            m_answers = 0;
             for (const auto& step : m_version.steps)
                 Then(step);
             Then([this] { BeforeDeeds(); });
