@@ -161,7 +161,7 @@ void take_stored_extent(layer& made, const Rect& extent, const picture& document
         const Rect reached = common_rect(made.bounds, databases_of(made));
         made.bounds = is_empty_rect(reached) ? known : reached;
     }
-    made.auto_method = is_empty && made.type == CruiserType::Image && made.masking_on && made.composite_method == 0;
+    made.auto_method = is_empty && made.type == CruiserType::Image && made.masking_on;
 }
 
 FittedBounds::FittedBounds(canvas& document)

@@ -122,6 +122,12 @@ bool prepare_target(canvas& document)
     return true;
 }
 
+// Until there is paint, unless the painter chose another one.
+bool leaves_method_to_brush(const layer& target)
+{
+    return target.auto_method && is_normal_method(target.composite_method);
+}
+
 void choose_method(canvas* document, layer* painted, int16_t& method, bool has_step)
 {
     constexpr int16_t adding = 1; // to the colours, or the relief, that lie below
@@ -160,7 +166,7 @@ void check_paint_target()
     const auto* const target = document ? dynamic_cast<const layer*>(document->current_layer) : nullptr;
     bool warn = false;
     if (current_tool_kind() == ToolKind::Brush && target && target->type == CruiserType::Image &&
-        !painted_channel(*document) && !target->auto_method && !engine_state().preserve_transparency) {
+        !painted_channel(*document) && !leaves_method_to_brush(*target) && !engine_state().preserve_transparency) {
         const PaintBuildup buildup = classify_method(current_variant());
         warn = (buildup == PaintBuildup::Covers && !is_normal_method(target->composite_method)) ||
                (buildup == PaintBuildup::BuildsUp && target->composite_method != 1);
@@ -187,7 +193,8 @@ void prepare_stroke_step(int16_t name_id)
     const bool continues = !mask_target && continue_pixel_step(*document, *stroke.paint_picture, name_id);
     const BrushVariant& variant = current_variant();
     auto* const painted = mask_target ? nullptr : dynamic_cast<layer*>(stroke.paint_picture);
-    const bool builds_up = painted && painted->auto_method && classify_method(variant) == PaintBuildup::BuildsUp;
+    const bool builds_up =
+        painted && leaves_method_to_brush(*painted) && classify_method(variant) == PaintBuildup::BuildsUp;
     stroke.undo_prepared =
         continues || (on_document ? prepare_undo(document, mask_target, name_id)
                                   : prepare_undo_layer(document, stroke.paint_picture, mask_target, name_id));

@@ -41,12 +41,12 @@ constexpr Trifle trifles[] = {
     {"is current"},
     {"transparency shown"},
     {"look of mask"},
+    {"chooses its method"}, // an emptied layer is opened as a new one
     {"look of", others},
     {"is open", others},
     {"nozzle", others}, // names of files tell it, too
     {"is locked", others},
     {"carried", others},
-    {"chooses its method", others},
     {"paper color", others},
     {"wrap", others},
     {"auto-painting", others},

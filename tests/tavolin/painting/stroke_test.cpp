@@ -195,6 +195,19 @@ TEST_F(PaintedStroke, GivesTheMethodsItChoseBackWithUndo)
     EXPECT_EQ(target->composite_method, 1);
 }
 
+TEST_F(PaintedStroke, LeavesAnEmptyLayerTheMethodThatThePainterChose)
+{
+    constexpr int16_t multiply = 11;
+    layer* const target = AddLayer();
+    target->auto_method = true;
+    target->composite_method = multiply;
+    BrushVariant marker = PlainBrush();
+    marker.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    Use(marker);
+    Stroke({At(50, 150), At(550, 150)});
+    EXPECT_EQ(target->composite_method, multiply);
+}
+
 // The engine makes the place for wet paint with the first dab.
 TEST_F(PaintedStroke, ShowsWetPaintAtOnceAtAnyZoom)
 {
