@@ -72,7 +72,7 @@ layer* make_shadow(canvas& document, const picture& shown, const DropShadow& sha
         made->pixels->pb_put(v - made->origin_v, covered.bounds.left - made->origin_h, width, row.data());
     }
     made->opacity = uint16_t(shadow.opacity * 0xFFFF / 100);
-    made->auto_method = made->masking_on = true;
+    made->masking_on = true;
     return made;
 }
 

@@ -108,10 +108,12 @@ canvas* new_nozzle_document(int height, int width, const StructuredCloneParams& 
     if (!document)
         return nullptr;
     document->flags |= cruiser_flag::hidden;
-    if (!new_layer_in_rect(document, document->Whole(), {.with_undo = false})) {
+    layer* const cells_layer = new_layer_in_rect(document, document->Whole(), {.with_undo = false});
+    if (!cells_layer) {
         release_cruiser(document);
         return nullptr;
     }
+    cells_layer->auto_method = false; // what it gets is painted already
     document->name = nozzle_document_name(cells);
     document->SetFileName(document->name);
     set_nozzle_cells(*document, cells);

@@ -137,6 +137,7 @@ layer* new_ink_layer(canvas& document, const Rect& area, uint32_t ink)
     TNxStringUTF8 name;
     get_ind_string_utf8(name, messages, name_of_ink(ink));
     made->name = make_numbered_layer_name(&document, name);
+    made->auto_method = false; // its look is the ink's, not left to the first brush
     undo_entry_add_object(made);
     return made;
 }

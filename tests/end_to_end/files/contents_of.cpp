@@ -10,6 +10,7 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/nozzle_cells.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/selection.h"
@@ -205,8 +206,8 @@ void tell_layer(const Teller& teller, const layer& image)
     teller.Tell("opacity", image.opacity);
     teller.Tell("method", image.composite_method, image.depth_method);
     teller.Tell("masking", image.masking_on, image.masking_inverted);
-    if (image.type == CruiserType::Image) // others have their brushes, which never choose
-        teller.Tell("chooses its method", image.auto_method);
+    if (image.type == CruiserType::Image)
+        teller.Tell("is painted, but leaves its method to brushes", image.auto_method && content_area(image));
     teller.Tell("transparency shown", image.transparency_shown);
     if (image.reference_kind != ReferenceKind::None) {
         const layer_transform& t = image.transform;

@@ -41,7 +41,6 @@ constexpr Trifle trifles[] = {
     {"is current"},
     {"transparency shown"},
     {"look of mask"},
-    {"chooses its method"}, // an emptied layer is opened as a new one
     {"look of", others},
     {"is open", others},
     {"nozzle", others}, // names of files tell it, too

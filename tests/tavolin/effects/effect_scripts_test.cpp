@@ -110,6 +110,7 @@ TEST_F(EffectScripts, TakeOneColourOutAsALayerOfInk)
     const auto at = [&](int v, int h) { return ink.pixels->GetPixel(v - ink.origin_v, h - ink.origin_h); };
     EXPECT_EQ(at(150, 150), 0x000000FFu);
     EXPECT_EQ(at(50, 50), 0xFF0000FFu);
+    EXPECT_FALSE(ink.auto_method) << "the first stroke would change its look";
     undo_last(false);
     EXPECT_TRUE(list_is_empty(&document->members)) << "one step";
 }
