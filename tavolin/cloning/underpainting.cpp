@@ -20,6 +20,7 @@
 #include "tavolin/effects/tonal/brightness_contrast.h"
 #include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/command_scope.h"
@@ -216,8 +217,9 @@ bool Underpainting::FadesEdges() const
 
 bool Underpainting::IsPending() const
 {
-    return m_document && m_document == current_document() && m_document->current_layer == m_layer &&
-           undo_marker(*m_document) == m_step;
+    // A recording that began after the try could not take it back where it plays.
+    return (m_is_recorded || !is_script_recorded()) && m_document && m_document == current_document() &&
+           m_document->current_layer == m_layer && undo_marker(*m_document) == m_step;
 }
 
 void Underpainting::Prepare(canvas& source) const
@@ -262,6 +264,7 @@ void Underpainting::Refresh()
         m_document = tried;
         m_layer = m_document->current_layer;
         m_step = undo_marker(*m_document);
+        m_is_recorded = is_script_recorded();
     }
 }
 

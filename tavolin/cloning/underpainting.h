@@ -56,7 +56,8 @@ private:
     // Of the last try
     const canvas* m_document = nullptr;
     const cruiser* m_layer = nullptr;
-    uint64_t m_step = 0; // in the document's history
+    uint64_t m_step = 0;        // in the document's history
+    bool m_is_recorded = false; // by the painter
 };
 Underpainting& get_underpainting();
 

@@ -5,11 +5,16 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/scripts/held_records.h"
+#include "tavolin/scripts/painters_scripts.h"
+#include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_library.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tests/platform/temporary_folder.h"
+#include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <algorithm>
@@ -159,6 +164,27 @@ TEST_F(UnderpaintingOfDocument, IsPlayedAsItWasLeft)
     play_script_now(session_reopen(*recorded), PlaybackMode::Script);
     EXPECT_EQ(Pixels(*document), prepared);
     EXPECT_EQ(document->history.undo.size(), 1u);
+}
+
+// It does not hold the try before, and could not take it back where it plays.
+TEST_F(UnderpaintingOfDocument, IsFinalOnceARecordingBegins)
+{
+    session_init();
+    const TemporaryFolder folder;
+    current_script_library() = ScriptLibrary::Open(std::filesystem::path(folder / "Scripts").wstring());
+    underpainting.values.brightness = 80;
+    underpainting.Refresh();
+    ASSERT_TRUE(start_script_recording(false));
+    underpainting.Settle();
+    underpainting.values.contrast = 70;
+    underpainting.Refresh();
+    EXPECT_EQ(document->history.undo.size(), 2u);
+    write_held_records();
+    const std::string recorded = text_of(*open_script(list_scripts(current_script_place()).front().script));
+    EXPECT_NE(recorded.find("\nunderpainting "), recorded.npos) << recorded;
+    EXPECT_EQ(recorded.find("undo"), recorded.npos) << recorded;
+    finish_script_recording();
+    current_script_library().reset();
 }
 
 TEST_F(UnderpaintingOfDocument, PlaysTheColoursOfAPictureThatIsGone)
