@@ -42,6 +42,11 @@ constexpr const char* with_own_place[] = {
     "Pop_Art_Fill",   "brush Image Hose", "brush Effects",  "Woodcut",      "Serigraphy",  "Shapes|Duplicate",
     "|Align",         "palette value 431"};
 
+// By the window: frames that reach from one corner of a pixel to another, a hand that trembles sideways, and what comes
+// to the middle of the view.
+constexpr const char* by_window[] = {"tool 4 drags", "tool 5 drags", "tool 30 drags", "tool 28 clicks with key 17",
+                                     "palette value 375"};
+
 struct OtherPlace {
     const char* name;
     void (*bring)(canvas& document);
@@ -189,6 +194,13 @@ std::string difference_in_place(const PixelPlane& before, const PixelPlane& want
            std::to_string(largest.v) + moved;
 }
 
+std::vector<PixelPlane> planes_and_selection_of(canvas& document)
+{
+    std::vector<PixelPlane> planes = planes_of(document);
+    planes.push_back(selection_of(document));
+    return planes;
+}
+
 class AnotherPlace : public Trials
 {
 public:
@@ -229,10 +241,10 @@ private:
     // Menus and places in palettes lead to the commands and values that are tried.
     bool IsTried(const Deed& deed) override
     {
+        const auto is_part = [&](const char* part) { return deed.name.find(part) != std::string::npos; };
         if (Version().name.empty())
             return !deed.item && !deed.name.starts_with("press") && deed.is_possible() &&
-                   std::ranges::none_of(with_own_place,
-                                        [&](auto part) { return deed.name.find(part) != std::string::npos; });
+                   std::ranges::none_of(with_own_place, is_part) && std::ranges::none_of(by_window, is_part);
         return std::filesystem::exists(OutcomeOf(&deed)) && deed.is_possible();
     }
 
@@ -240,7 +252,7 @@ private:
     {
         m_document = current_document();
         m_steps_before = m_document->history.undo.size();
-        m_planes_before = planes_of(*m_document);
+        m_planes_before = planes_and_selection_of(*m_document);
         Compare();
     }
 
@@ -258,7 +270,7 @@ private:
     // The first picture keeps what others are compared with.
     void Compare()
     {
-        Outcome outcome = {steps_since(*m_document, m_steps_before), {}, {}, planes_of(*m_document)};
+        Outcome outcome = {steps_since(*m_document, m_steps_before), {}, {}, planes_and_selection_of(*m_document)};
         const std::string file = OutcomeOf(CurrentDeed());
         if (Version().name.empty()) {
             if (!CurrentDeed() || !difference_of(m_planes_before, outcome.planes).empty())

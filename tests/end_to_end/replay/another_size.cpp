@@ -67,19 +67,6 @@ CoarsePlane coarse(const PixelPlane& plane)
     return result;
 }
 
-PixelPlane selection_of(canvas& document)
-{
-    PixelPlane plane = {"selection", document.width, {}};
-    plane.pixels.resize(size_t(document.width) * size_t(document.height));
-    if (document.selection_active)
-        for (int v = 0; v < document.height; ++v) {
-            uint32_t* const row = &plane.pixels[size_t(v) * size_t(document.width)];
-            document.pixels->pb_get(v, 0, document.width, row);
-            std::transform(row, row + document.width, row, [](uint32_t pixel) { return pixel >> 24; });
-        }
-    return plane;
-}
-
 // Relief and wet paint show in the picture.
 std::vector<CoarsePlane> coarse_planes_of(canvas& document)
 {

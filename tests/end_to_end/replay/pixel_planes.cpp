@@ -102,6 +102,19 @@ std::vector<PixelPlane> planes_of(canvas& document)
     return Planes(document).Take();
 }
 
+PixelPlane selection_of(canvas& document)
+{
+    PixelPlane plane = {"selection", document.width, {}};
+    plane.pixels.resize(size_t(document.width) * size_t(document.height));
+    if (document.selection_active)
+        for (int v = 0; v < document.height; ++v) {
+            uint32_t* const row = &plane.pixels[size_t(v) * size_t(document.width)];
+            document.pixels->pb_get(v, 0, document.width, row);
+            std::transform(row, row + document.width, row, [](uint32_t pixel) { return pixel >> 24; });
+        }
+    return plane;
+}
+
 std::string difference_of(const PixelPlane& a, const PixelPlane& b)
 {
     if (a.name != b.name)

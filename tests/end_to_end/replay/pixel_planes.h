@@ -17,6 +17,8 @@ struct PixelPlane {
 // picture. It counts from the document's corner, wherever a layer's own pixels begin.
 std::vector<PixelPlane> planes_of(canvas& document);
 
+PixelPlane selection_of(canvas& document); // 0: selected, 255: protected; all 0 without one
+
 // How many pixels differ, by how much, and where; empty: none.
 std::string difference_of(const PixelPlane& a, const PixelPlane& b);
 std::string difference_of(const std::vector<PixelPlane>& a, const std::vector<PixelPlane>& b);
