@@ -10,10 +10,12 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/view_mapping.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/rotation.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tests/end_to_end/replay/comparison.h"
 #include "tests/end_to_end/replay/outcome.h"
 #include "tests/end_to_end/replay/painters_choice.h"
@@ -51,7 +53,7 @@ struct OtherPlace {
     const char* name;
     void (*bring)(canvas& document);
     TNxPoint (*of)(TNxPoint point, Fixed width); // a point of the first picture, which is so wide
-    bool keeps_texts = false;                    // else they become pixels
+    bool keeps_layers = false;                   // else texts, ink and placed pictures become pixels
 };
 constexpr OtherPlace places[] = {
     {"", add_room_after, [](TNxPoint point, Fixed) { return point; }, true},
@@ -209,13 +211,17 @@ public:
 private:
     std::vector<SceneVersion> Versions() override
     {
+        // Frames keep their size, and so does a picture while the painter pulls at a part of it.
+        if (current_document()->frame_of || current_tool_kind() == ToolKind::Transform)
+            return {};
         const char* const wanted = std::getenv("PLACE");
-        const bool has_texts = std::ranges::any_of(items_of(*current_document()),
-                                                   [](const cruiser* item) { return item->type == CruiserType::Text; });
+        const bool becomes_pixels = std::ranges::any_of(items_of(*current_document()), [](const cruiser* item) {
+            return item->type != CruiserType::Group && item->type != CruiserType::Shape && !is_plain_image(*item);
+        });
         std::vector<SceneVersion> versions;
         for (const OtherPlace& place : places)
             if ((!wanted || !*place.name || std::string_view(wanted) == place.name) &&
-                (place.keeps_texts || !has_texts))
+                (place.keeps_layers || !becomes_pixels))
                 versions.push_back({place.name, {[this, &place] { Bring(place); }}});
         return versions;
     }
@@ -251,7 +257,7 @@ private:
     void BeforeDeeds() override
     {
         m_document = current_document();
-        m_steps_before = m_document->history.undo.size();
+        m_newest_before = m_document->history.NewestSerial();
         m_planes_before = planes_and_selection_of(*m_document);
         Compare();
     }
@@ -270,7 +276,7 @@ private:
     // The first picture keeps what others are compared with.
     void Compare()
     {
-        Outcome outcome = {steps_since(*m_document, m_steps_before), {}, {}, planes_and_selection_of(*m_document)};
+        Outcome outcome = {steps_since(*m_document, m_newest_before), {}, {}, planes_and_selection_of(*m_document)};
         const std::string file = OutcomeOf(CurrentDeed());
         if (Version().name.empty()) {
             if (!CurrentDeed() || !difference_of(m_planes_before, outcome.planes).empty())
@@ -297,7 +303,7 @@ private:
 
     const OtherPlace* m_place = nullptr;
     canvas* m_document = nullptr;
-    size_t m_steps_before = 0;
+    uint64_t m_newest_before = 0;
     std::vector<PixelPlane> m_planes_before;
     std::set<std::string> m_different_before; // by the way of bringing it there
 };
