@@ -52,6 +52,7 @@ constexpr Trifle trifles[] = {
     {"divine proportion", others},
     {"layout grid", others},
     {"lights", others},
+    {"relief shown", others}, // what is to be seen of it tells more
     // what can be selected again, and what others take for it
     {"selected", others},
     {"selection", others},

@@ -95,10 +95,12 @@ void enlarge_and_crop()
     set_canvas_area(&document, {40, 70, int16_t(40 + whole.bottom), int16_t(70 + whole.right)});
 }
 
-// Copies of hidden layers show.
+// Copies of hidden layers show, and those of locked ones are free.
 void make_like(canvas& document, cruiser& copy, const cruiser& source)
 {
     copy.name = source.name;
+    if (source.flags & cruiser_flag::locked)
+        lock_layer(document, copy, true);
     if (source.IsHidden())
         show_layer(document, copy, false);
 }
@@ -160,10 +162,11 @@ void change_and_change_back()
     move_and_return(-300, 170);
 }
 
-// Without times, and the name of the picture.
+// Without times, and the name of the picture. The size of tools that have their own is told again when it was rounded.
 std::string told_by(std::string line)
 {
-    if (line.starts_with("start_time") || line.starts_with("picture_name") || line.starts_with("change_file"))
+    if (line.starts_with("start_time") || line.starts_with("picture_name") || line.starts_with("change_file") ||
+        line.starts_with("max_size_slider"))
         return {};
     if (const size_t time = line.find(" time "); line.starts_with("pnt") && time != line.npos)
         line.erase(time, line.find(" prs") - time);
@@ -174,12 +177,20 @@ std::string told_by(std::string line)
     return line;
 }
 
+bool next_told(std::istream& lines, std::string& told)
+{
+    told.clear();
+    for (std::string line; told.empty() && std::getline(lines, line);)
+        told = told_by(line);
+    return !told.empty();
+}
+
 std::string first_difference(const std::string& a, const std::string& b)
 {
     std::istringstream lines(a), others(b);
     std::string line, other;
-    while (bool(std::getline(lines, line)) | bool(std::getline(others, other)))
-        if (told_by(line) != told_by(other))
+    while (next_told(lines, line) | next_told(others, other))
+        if (line != other)
             return "\"" + line + "\" is \"" + other + "\"";
     return {};
 }
