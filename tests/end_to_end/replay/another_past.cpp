@@ -132,6 +132,7 @@ void copy_to_new_picture()
     NewDocument wanted;
     wanted.width = source.width;
     wanted.height = source.height;
+    wanted.paper_colour = source.paper_color;
     open_new_document(wanted);
     canvas& copy = *current_document();
     paste_at(0, 0);
@@ -162,11 +163,11 @@ void change_and_change_back()
     move_and_return(-300, 170);
 }
 
-// Without times, and the name of the picture. The size of tools that have their own is told again when it was rounded.
+// Without times, and the name of the picture. Tools that have a size of their own keep it in the run's HOME, rounded.
 std::string told_by(std::string line)
 {
     if (line.starts_with("start_time") || line.starts_with("picture_name") || line.starts_with("change_file") ||
-        line.starts_with("max_size_slider"))
+        line.starts_with("max_size_slider") || line == "build")
         return {};
     if (const size_t time = line.find(" time "); line.starts_with("pnt") && time != line.npos)
         line.erase(time, line.find(" prs") - time);

@@ -50,12 +50,10 @@ private:
         std::vector<uint32_t>& colours = AddDatabase(owner, owner.pixels, name);
         for (uint32_t& pixel : colours)
             pixel = owner.is_canvas ? pixel & ~clear_byte : pixel >= clear_byte ? clear_byte : pixel;
-        if (database_ref_is_valid(owner.depth_plane))
-            AddDatabase(owner, owner.depth_plane, "relief of " + name);
+        AddUnlessEven(owner, owner.depth_plane, "relief of " + name);
         if (owner.type == CruiserType::WaterColor) // the colour of liquid ink also lies where nobody sees it
             AddDatabase(owner, owner.wet_plane, "medium of " + name);
-        if (database_ref_is_valid(owner.digital_wet_plane))
-            AddDatabase(owner, owner.digital_wet_plane, "wet paint of " + name);
+        AddUnlessEven(owner, owner.digital_wet_plane, "wet paint of " + name);
         for (const mask_channel& channel : list_members<mask_channel>(owner.mask_channels)) {
             std::vector<uint32_t>& values = Add("channel of " + name);
             std::vector<uint8_t> row(size_t(m_document.width));
@@ -73,6 +71,16 @@ private:
             database->pb_get(v - owner.origin_v, -owner.origin_h, m_document.width,
                              &pixels[size_t(v) * size_t(m_document.width)]);
         return pixels;
+    }
+
+    // It may have been painted on before, or not.
+    void AddUnlessEven(const picture& owner, const picture_database& database, std::string name)
+    {
+        if (!database_ref_is_valid(database))
+            return;
+        const std::vector<uint32_t>& pixels = AddDatabase(owner, database, std::move(name));
+        if (std::ranges::adjacent_find(pixels, std::ranges::not_equal_to()) == pixels.end())
+            m_planes.pop_back();
     }
 
     void AddMask(const layer_mask_channel& mask, std::string name)
