@@ -44,10 +44,10 @@ constexpr const char* with_own_place[] = {
     "Pop_Art_Fill",   "brush Image Hose", "brush Effects",  "Woodcut",      "Serigraphy",  "Shapes|Duplicate",
     "|Align",         "palette value 431"};
 
-// By the window: frames that reach from one corner of a pixel to another, a hand that trembles sideways, and what comes
-// to the middle of the view.
-constexpr const char* by_window[] = {"tool 4 drags", "tool 5 drags", "tool 30 drags", "tool 28 clicks with key 17",
-                                     "palette value 375"};
+// By the window: frames that reach from one corner of a pixel to another, a hand that trembles sideways, what comes to
+// the middle of the view, and where arrow keys point.
+constexpr const char* by_window[] = {"tool 4 drags",      "tool 5 drags", "tool 30 drags", "tool 28 clicks with key 17",
+                                     "palette value 375", "key 37",       "key 40"};
 
 struct OtherPlace {
     const char* name;
