@@ -1,6 +1,7 @@
 // A picture that looks the same behaves the same, whatever happened to it before. Gives each command, tool, brush
 // category and palette value in pictures of several kinds, and in others that look like them, but were saved and opened
-// again, moved and moved back, or the like. Says on stdout where pixels, layers, steps of Undo or recordings differ.
+// again, moved and moved back, or the like. Says on stdout where pixels, layers or steps of Undo differ, or what
+// recordings do when they are played.
 //
 // With PAST=NAME only that happened before: see pasts. See trials.h for what else can be set.
 //
@@ -18,6 +19,8 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_removal.h"
+#include "tavolin/scripts/script_files.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/undo/undo_commands.h"
@@ -207,6 +210,26 @@ std::string layers_of(canvas& document)
            std::regex_replace(stack.substr(layers, stack.rfind("\nsteps") - layers), number_of_shape, "$1");
 }
 
+std::string marked(const std::string& difference)
+{
+    return difference.empty() ? difference : " !! " + difference;
+}
+
+std::string result_differs(const Outcome& a, const Outcome& b)
+{
+    return marked(first_difference(a.layers, b.layers)) + marked(difference_of(a.planes, b.planes));
+}
+
+void play_text(const std::string& recording)
+{
+    const std::string file = file_of_run("played") + std::to_string(getpid());
+    std::ofstream(file) << recording;
+    const std::unique_ptr<ScriptSession> script = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    script_import_text(*script, {file.begin(), file.end()});
+    session_finish(*script);
+    playback_start(session_reopen(*script), PlaybackMode::Script);
+}
+
 class AnotherPast : public Trials
 {
 public:
@@ -268,7 +291,7 @@ private:
             return;
         canvas& document = *current_document();
         std::string steps = &document == m_document ? steps_since(document, m_newest_before) : "another picture";
-        if (!has_records && steps.empty() && layers_of(document) == m_layers_before)
+        if (Version().name.empty() && !has_records && steps.empty() && layers_of(document) == m_layers_before)
             return;
         const std::string file = file_of_run("recording") + std::to_string(getpid());
         m_recorded.Export(file);
@@ -290,19 +313,44 @@ private:
         if (Version().name.empty())
             return keep_outcome(file, std::move(outcome));
         const Outcome wanted = read_outcome(file);
-        if (first_difference(wanted.recording, outcome.recording).find("_body ") != std::string::npos)
+        const std::string recorded = first_difference(wanted.recording, outcome.recording);
+        if (recorded.find("_body ") != std::string::npos)
             return; // materials that something else has changed before
-        std::string told;
-        for (const auto part : {&Outcome::steps, &Outcome::layers, &Outcome::recording})
-            if (const std::string difference = first_difference(wanted.*part, outcome.*part); !difference.empty())
-                told += " !! " + difference;
-        if (const std::string difference = difference_of(wanted.planes, outcome.planes); !difference.empty())
-            told += " !! " + difference;
+        const std::string told =
+            marked(first_difference(wanted.steps, outcome.steps)) + result_differs(wanted, outcome);
+        if (told.empty() && !recorded.empty())
+            return PlayBoth(wanted.recording, outcome.recording, recorded);
         if (told.empty())
             return;
-        Tell(told);
+        Tell(told + marked(recorded));
         if (!CurrentDeed())
             std::_Exit(0); // it is another picture
+    }
+
+    // Recordings may differ and do the same: places count from where a layer begins, and tools tell more at first.
+    void PlayBoth(const std::string& wanted, const std::string& recorded, const std::string& difference)
+    {
+        if (current_document() != m_document)
+            return Tell(marked(difference));
+        TakeBack();
+        play_text(wanted);
+        Then([=, this] {
+            const Outcome played = {{}, layers_of(*m_document), {}, planes_of(*m_document)};
+            TakeBack();
+            play_text(recorded);
+            Then([=, this] {
+                const Outcome now = {{}, layers_of(*m_document), {}, planes_of(*m_document)};
+                if (const std::string told = result_differs(played, now); !told.empty())
+                    Tell(" !! played otherwise" + told + marked(difference));
+            });
+        });
+    }
+
+    void TakeBack()
+    {
+        const UndoQueue& undo = m_document->history.undo;
+        while (!undo.empty() && undo.front()->serial > m_newest_before)
+            undo_last(false);
     }
 
     canvas* m_document = nullptr;

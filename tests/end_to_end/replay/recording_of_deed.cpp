@@ -9,6 +9,7 @@
 
 void RecordingOfDeed::Begin(const Rect& selected)
 {
+    write_held_records(); // of what was done before
     m_session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     m_session->live = true;
     record_script_version();
