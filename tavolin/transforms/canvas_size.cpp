@@ -92,9 +92,9 @@ std::vector<layer*> layers_all_over(canvas& document)
 Rect filled_bounds(const layer& object, const canvas& document)
 {
     const Rect painted = fitted_bounds(object, document);
-    return object.layer_mask ? common_rect(object.bounds,
-                                           united_areas(painted, layer_mask_painted_area(*object.layer_mask)))
-                             : painted;
+    return object.layer_mask
+               ? common_rect(object.bounds, united_areas(painted, layer_mask_painted_area(*object.layer_mask)))
+               : painted;
 }
 
 void move_paths(ListLink& paths, int dh, int dv)
