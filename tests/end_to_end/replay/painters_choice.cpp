@@ -7,6 +7,9 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/views/edit_area.h"
+#include "tavolin/views/view_rotation.h"
+#include "tavolin/views/view_zoom.h"
 
 std::vector<cruiser*> items_of(canvas& document)
 {
@@ -16,7 +19,11 @@ std::vector<cruiser*> items_of(canvas& document)
 }
 
 PaintersChoice::PaintersChoice(canvas& document)
-    : m_tool(current_tool_kind()), m_path_mode(document.path_mode), m_path_mode_alt(document.path_mode_alt)
+    : m_tool(current_tool_kind()),
+      m_zoom(document.view_state.zoom),
+      m_rotation(document.view_state.rotation),
+      m_path_mode(document.path_mode),
+      m_path_mode_alt(document.path_mode_alt)
 {
     const std::vector<cruiser*> items = items_of(document);
     for (size_t i = 0; i < items.size(); ++i) {
@@ -38,6 +45,10 @@ void PaintersChoice::In(canvas& document) const
 {
     if (current_tool_kind() != m_tool)
         new_tool(m_tool);
+    if (document.view_state.zoom != m_zoom || document.view_state.rotation != m_rotation) {
+        set_view_scale(m_zoom, *get_current_edit_area());
+        set_view_rotation(*get_current_edit_area(), m_rotation / 65536.0);
+    }
     const std::vector<cruiser*> items = items_of(document);
     const auto choose = [&](size_t index, bool extend) {
         if (index < items.size())

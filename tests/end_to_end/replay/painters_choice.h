@@ -13,7 +13,7 @@ enum class ToolKind : int16_t;
 
 std::vector<cruiser*> items_of(canvas& document); // layers, groups and what they hold
 
-// What a painter would choose again in a picture that looks the same: layers, channel, selection and tool.
+// What a painter would choose again in a picture that looks the same: layers, channel, selection, tool and view.
 class PaintersChoice
 {
 public:
@@ -24,6 +24,7 @@ public:
 
 private:
     const ToolKind m_tool;
+    const int32_t m_zoom, m_rotation;        // 16.16
     const bool m_path_mode, m_path_mode_alt; // where the brush paints
     int m_channel_row = 0;
     std::optional<size_t> m_current;
