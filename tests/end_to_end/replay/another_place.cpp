@@ -38,11 +38,11 @@ void add_room_after(canvas& document)
 
 // Light, patterns, random marks, what is named after a direction, and shapes that are cut between a pixel and the next.
 constexpr const char* with_own_place[] = {
-    "Flip_",          "Rotate_",          "90_C",           "|180",         "_Selection_", "Drop_Shadow",
-    "Motion_Blur",    "Zoom_Blur",        "Apply_Lighting", "Apply_Screen", "Quick_Warp",  "Glass_Distortion",
-    "Apply_Marbling", "|Blobs",           "Custom_Tile",    "Grid_Paper",   "|Maze",       "Place_Elements",
-    "Pop_Art_Fill",   "brush Image Hose", "brush Effects",  "Woodcut",      "Serigraphy",  "Shapes|Duplicate",
-    "|Align",         "palette value 431"};
+    "|Distress",        "Flip_",          "Rotate_",          "90_C",           "|180",         "_Selection_",
+    "Drop_Shadow",      "Motion_Blur",    "Zoom_Blur",        "Apply_Lighting", "Apply_Screen", "Quick_Warp",
+    "Glass_Distortion", "Apply_Marbling", "|Blobs",           "Custom_Tile",    "Grid_Paper",   "|Maze",
+    "Place_Elements",   "Pop_Art_Fill",   "brush Image Hose", "brush Effects",  "Woodcut",      "Serigraphy",
+    "Shapes|Duplicate", "|Align",         "palette value 431"};
 
 // By the window: frames that reach from one corner of a pixel to another, a hand that trembles sideways, what comes to
 // the middle of the view, and where arrow keys point.
@@ -259,12 +259,16 @@ private:
         m_document = current_document();
         m_newest_before = m_document->history.NewestSerial();
         m_planes_before = planes_and_selection_of(*m_document);
+        m_picture_before = picture_of(*m_document);
         Compare();
     }
 
     void AfterDeed() override
     {
-        if (current_document() == m_document)
+        if (current_document() != m_document)
+            return;
+        const bool has_steps = !steps_since(*m_document, m_newest_before).empty();
+        if (has_steps || !Version().name.empty() || picture_of(*m_document) != m_picture_before)
             Compare();
     }
 
@@ -304,6 +308,7 @@ private:
     const OtherPlace* m_place = nullptr;
     canvas* m_document = nullptr;
     uint64_t m_newest_before = 0;
+    std::string m_picture_before;
     std::vector<PixelPlane> m_planes_before;
     std::set<std::string> m_different_before; // by the way of bringing it there
 };
