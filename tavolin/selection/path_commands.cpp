@@ -80,19 +80,22 @@ public:
     {
         const bool is_hole = path.flags & frisket_flag::inverted;
         const bool inwards = is_hole || (m_kind == PathWidth::Border && HoldsPicture(path));
-        OwnedFrisket changed(frisket_clone(path));
-        frisket_set_winding(*changed, false);
-        const WidenResult result = widen_frisket(*changed, inwards ? -m_amount : m_amount);
-        m_all_fit = m_all_fit && result != WidenResult::OutOfRange;
-        const bool closes = is_hole && result == WidenResult::Vanished;
-        if (result != WidenResult::Done && !closes)
+        std::vector<OwnedFrisket> parts = parts_between_crossings(path);
+        bool fits = true;
+        std::erase_if(parts, [&](OwnedFrisket& part) {
+            frisket_set_winding(*part, false);
+            const WidenResult result = widen_frisket(*part, inwards ? -m_amount : m_amount);
+            fits = fits && result != WidenResult::OutOfRange;
+            return result != WidenResult::Done;
+        });
+        m_all_fit = m_all_fit && fits;
+        if (!fits || (parts.empty() && !is_hole))
             return;
         m_any_done = true;
-        frisket* const made = closes ? nullptr : changed.release();
         if (m_kind == PathWidth::Border)
-            LeaveBorder(path, made, inwards);
+            LeaveBorder(path, std::move(parts), inwards);
         else
-            Replace(path, made);
+            Replace(path, std::move(parts));
     }
 
     bool AllFit() const { return m_all_fit; }
@@ -108,24 +111,21 @@ private:
         return std::ranges::all_of(corners, [&path](TNxPoint corner) { return point_in_frisket(corner, path); });
     }
 
-    void LeaveBorder(frisket& path, frisket* made, bool inwards)
+    void LeaveBorder(frisket& path, std::vector<OwnedFrisket> made, bool inwards)
     {
-        if (!inwards) {
-            path.flags |= frisket_flag::inverted;
-            list_insert_after(&m_document.friskets, made); // what stands first is rendered first
-            return;
-        }
-        path.flags &= uint16_t(~frisket_flag::inverted);
-        if (made) {
-            made->flags |= frisket_flag::inverted;
-            list_insert_after(&path, made);
+        path.flags = uint16_t(inwards ? path.flags & ~frisket_flag::inverted : path.flags | frisket_flag::inverted);
+        ListLink& before = inwards ? static_cast<ListLink&>(path) : m_document.friskets; // the first is rendered first
+        for (OwnedFrisket& part : made) {
+            if (inwards)
+                part->flags |= frisket_flag::inverted;
+            list_insert_after(&before, part.release());
         }
     }
 
-    static void Replace(frisket& path, frisket* made)
+    static void Replace(frisket& path, std::vector<OwnedFrisket> made)
     {
-        if (made)
-            list_insert_after(&path, made);
+        for (OwnedFrisket& part : made)
+            list_insert_after(&path, part.release());
         list_remove(&path);
         frisket_dispose(&path);
     }

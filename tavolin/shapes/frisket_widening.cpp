@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <optional>
 
 namespace
@@ -141,11 +142,13 @@ double length_between(const Outline& outline, size_t first, size_t last)
     return length;
 }
 
-// Where the outline crosses itself, the longer part stays.
+// Where the outline crosses itself, the longer part stays. What was cut off may still cross itself.
 class LoopCutter
 {
 public:
     explicit LoopCutter(Outline& outline) : m_outline(outline) {}
+
+    std::vector<Outline> TakeLoops() { return std::move(m_loops); }
 
     void Run()
     {
@@ -182,18 +185,30 @@ private:
         const double loop = (m_outline[i + 1] - crossing).Length() + length_between(m_outline, i + 1, k) +
                             (crossing - m_outline[k]).Length();
         const auto at = [&](size_t place) { return m_outline.begin() + ptrdiff_t(place); };
-        if (loop < whole - loop) {
-            m_outline.erase(at(i + 1), at(k + 1));
-            m_outline.insert(at(i + 1), crossing);
-        } else {
-            m_outline = Outline(at(i + 1), at(k + 1));
-            m_outline.push_back(crossing);
+        Outline between(at(i + 1), at(k + 1));
+        between.push_back(crossing);
+        m_outline.erase(at(i + 1), at(k + 1));
+        m_outline.insert(at(i + 1), crossing);
+        if (loop >= whole - loop) {
+            m_outline.swap(between);
             i = 0;
         }
+        m_loops.push_back(std::move(between));
     }
 
     Outline& m_outline;
+    std::vector<Outline> m_loops;
 };
+
+std::vector<Outline> uncrossed_parts(Outline outline)
+{
+    LoopCutter cutter(outline);
+    cutter.Run();
+    std::vector<Outline> parts = {std::move(outline)};
+    for (Outline& loop : cutter.TakeLoops())
+        std::ranges::move(uncrossed_parts(std::move(loop)), std::back_inserter(parts));
+    return parts;
+}
 
 double signed_area(const Outline& outline)
 {
@@ -250,4 +265,34 @@ WidenResult widen_frisket(frisket& path, Fixed distance)
     frisket_list_dispose(path.children);
     frisket_list_copy(path.children, changed->children);
     return WidenResult::Done;
+}
+
+std::vector<OwnedFrisket> parts_between_crossings(const frisket& path)
+{
+    constexpr double least_part = 0.02; // of the largest; less is where the ends of a drawn line cross
+    OwnedFrisket whole(frisket_clone(path));
+    if (whole->points.empty() && !whole->control_points.empty())
+        points_from_control_points(*whole);
+    std::vector<Outline> outlines;
+    if (list_is_empty(&path.children) && whole->points.size() > 3)
+        outlines = uncrossed_parts(outline_of(whole->points));
+    const auto area = [](const Outline& outline) { return std::abs(signed_area(outline)); };
+    double largest = 0;
+    for (const Outline& outline : outlines)
+        largest = std::max(largest, area(outline));
+    std::erase_if(outlines, [&](const Outline& outline) { return area(outline) <= least_part * largest; });
+
+    std::vector<OwnedFrisket> parts;
+    if (outlines.size() < 2) {
+        parts.emplace_back(frisket_clone(path));
+        return parts;
+    }
+    whole->control_points.clear();
+    whole->flags &= uint16_t(~frisket_flag::control_points);
+    for (const Outline& outline : outlines) {
+        whole->points = polygon_of(outline);
+        frisket_compute_bounds(*whole);
+        parts.emplace_back(frisket_clone(*whole));
+    }
+    return parts;
 }

@@ -270,6 +270,26 @@ TEST_F(SelectionPaths, KeepTheirDistanceFromHolesWhenTheWidthChanges)
     }
 }
 
+TEST_F(SelectionPaths, ThatCrossThemselvesChangeTheirWidthOnBothSides)
+{
+    struct Case {
+        PathWidth kind;
+        std::vector<bool> selected; // beside the outline, on its inner side, in the middle
+    };
+    for (const Case& row : {Case{PathWidth::Contract, {false, false, true}},
+                            {PathWidth::Widen, {true, true, true}},
+                            {PathWidth::Border, {true, false, false}}}) {
+        const TNxPoint hourglass[] = {
+            {100 * one, 100 * one}, {300 * one, 300 * one}, {300 * one, 100 * one}, {100 * one, 300 * one}};
+        select_outline(document.get(), hourglass, SelectionMode::Replace);
+        EXPECT_TRUE(change_path_width(document.get(), row.kind, 10 * one));
+        EXPECT_EQ((std::vector{IsSelected(95, 200), IsSelected(105, 200), IsSelected(130, 200)}), row.selected)
+            << int(row.kind);
+        EXPECT_EQ((std::vector{IsSelected(304, 200), IsSelected(294, 200), IsSelected(269, 200)}), row.selected)
+            << int(row.kind);
+    }
+}
+
 TEST_F(SelectionPaths, HaveABorderInsideThePictureWhenAllIsSelected)
 {
     select_all();
