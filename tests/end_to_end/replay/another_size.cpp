@@ -163,9 +163,11 @@ private:
     void BeforeDeeds() override
     {
         m_document = current_document();
-        const bool has_selection = picture_has_selection(m_document);
-        if (!has_selection) // Select All would take the letters that are written
-            make_rectangle_selection(m_document, {0, 0, m_document->height, m_document->width}, SelectionMode::Replace);
+        bool is_rectangle = false;
+        const bool has_selection = picture_has_selection(m_document, &is_rectangle);
+        if (!is_rectangle) // no other moves recordings; Select All would take the letters that are written
+            make_rectangle_selection(m_document, has_selection ? m_document->mask_bounds : m_document->Whole(),
+                                     SelectionMode::Replace);
         m_selected = m_document->mask_bounds;
         m_steps_before = m_document->history.undo.size();
         m_newest_before = m_document->history.NewestSerial();
