@@ -10,6 +10,7 @@
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/undo/pixel_snapshot.h"
 #include "tavolin/undo/undo_stack_entry.h"
+#include "tavolin/upcalls/begun_lines.h"
 
 #include <new>
 
@@ -159,6 +160,7 @@ void GeometryChange::ExchangeDatabases()
 
 void GeometryChange::Swap(bool, Rect& changed)
 {
+    forget_begun_line(*m_document);
     ExchangeDatabases();
     std::swap(m_document->height, m_height);
     std::swap(m_document->width, m_width);
@@ -196,6 +198,7 @@ void undo_entry_save_geometry(canvas* document)
 void undo_entry_replace_canvas(canvas* document, const Rect& area)
 {
     const BusyCursor cursor;
+    forget_begun_line(*document);
     auto change = std::make_unique<GeometryChange>();
     change->TakeFrom(*document, area);
     undo_entry_add_change(std::move(change));

@@ -11,6 +11,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/undo/undo_changes.h"
+#include "tavolin/upcalls/begun_lines.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/scripted_work.h"
 #include "tavolin/views/edit_area.h"
@@ -175,6 +176,12 @@ Point snap_to_eight_directions(Point anchor, Point point)
 bool is_brush_line_mode()
 {
     return Tools::line_mode;
+}
+
+void forget_begun_line(const canvas& document)
+{
+    if (Tools::BrushLines& lines = Tools::BrushLines::Instance(); lines.IsPending(document))
+        lines.Forget();
 }
 
 bool brushes_follow_outlines()

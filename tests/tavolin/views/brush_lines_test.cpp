@@ -3,6 +3,7 @@
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/shapes/shape_creation.h"
+#include "tavolin/transforms/flipping.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/upcalls/brush_feedback.h"
@@ -63,6 +64,21 @@ TEST_F(BrushAids, AfterUndoALineBeginsWhereTheOneBeforeDid)
     redo_last();
     Click(300, 250);
     EXPECT_EQ(Pixel(200, 250), 0u);
+}
+
+TEST_F(BrushAids, LinesBeginAnewInAPictureOfAnotherShape)
+{
+    set_brush_line_mode(true);
+    Click(100, 100);
+    Click(100, 250);
+    flip_canvas_horizontal();
+    Click(300, 200);
+    EXPECT_EQ(Pixel(200, 225), 0xFFFFFFu);
+    undo_last(false);
+    Click(100, 100);
+    EXPECT_EQ(Pixel(200, 150), 0xFFFFFFu);
+    Click(300, 100);
+    EXPECT_EQ(Pixel(200, 100), 0u);
 }
 
 TEST_F(BrushAids, LinesKeepTheirAnglesWhenThePointerStandsStill)
