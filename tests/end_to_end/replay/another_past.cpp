@@ -268,6 +268,8 @@ private:
         if (Version().name.empty())
             return !deed.item && !deed.name.starts_with("press") && !deed.name.ends_with("_Document") &&
                    deed.is_possible();
+        if (deed.name.ends_with("Last_Effect")) // repeats what was done before
+            return false;
         if (!std::filesystem::exists(OutcomeOf(&deed)))
             return false;
         if (!deed.is_possible() && !deed.name.ends_with("|Fade") &&
