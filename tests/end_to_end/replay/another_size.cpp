@@ -21,8 +21,10 @@
 #include "tavolin/text/text_scripts.h"
 #include "tavolin/transforms/resize_image.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/current_document.h"
+#include "tavolin/views/tools/transform_tool.h"
 #include "tests/end_to_end/replay/comparison.h"
 #include "tests/end_to_end/replay/painters_choice.h"
 #include "tests/end_to_end/replay/pixel_planes.h"
@@ -162,6 +164,8 @@ private:
 
     void BeforeDeeds() override
     {
+        if (current_tool_kind() == ToolKind::Transform)
+            commit_transform(); // as selecting does; EACH_FIRST may begin another
         m_document = current_document();
         bool is_rectangle = false;
         const bool has_selection = picture_has_selection(m_document, &is_rectangle);
