@@ -48,9 +48,8 @@ bool move_command(const ScriptCall& call)
     const bool to_place = call.mode == ScriptMode::ParseText ? call.first_mark : call.header.length > delta_length;
     if (!to_place)
         return run_number_script_command(call, delta_record, move_command, [&](ScriptNumbers delta) {
-            const RectMapping& mapping = playback_mapping(call);
-            move_selected_layers(*current_document(), rect_mapping_scale_width(mapping, int16_t(delta[0])),
-                                 rect_mapping_scale_height(mapping, int16_t(delta[1])));
+            const Point way = played_way(call, delta[0], delta[1]);
+            move_selected_layers(*current_document(), way.h, way.v);
         });
     return run_number_script_command(call, place_record, move_command, [&](ScriptNumbers sides) {
         Point corner = {int16_t(sides[0]), int16_t(sides[1])}, opposite = {int16_t(sides[2]), int16_t(sides[3])};

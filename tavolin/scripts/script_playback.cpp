@@ -8,6 +8,7 @@
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/painters_scripts.h"
@@ -225,6 +226,7 @@ bool play_record(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
     if (command.needs & work_on_picture && !(command.attributes & ScriptAttributes::LeavesTool))
         if (!scope.emplace())
             return false;
+    node.way_left_before = std::exchange(node.way_left, {});
     const bool is_control = header.opcode == control_long_opcode || header.opcode == control_short_opcode;
     return is_control ? play_control(node, header) : play_command(node, header);
 }
@@ -309,6 +311,22 @@ const RectMapping& playback_mapping(const ScriptCall& call)
 const RectMapping& current_picture_mapping(const ScriptCall& call)
 {
     return playback_mapping(call.node && call.node->mapped_picture == current_document() ? call : ScriptCall{});
+}
+
+// What rounding leaves of a step goes with the next one, or many small ones would come to nothing or to twice the way.
+Point played_way(const ScriptCall& call, int across, int down)
+{
+    const RectMapping& mapping = playback_mapping(call);
+    if (!mapping.active)
+        return {to_short(down), to_short(across)};
+    const auto whole_pixels = [](int length, Fixed scale, Fixed before, Fixed& left) {
+        const int64_t way = int64_t(length) * scale + before, pixels = (way + 0x8000) >> 16;
+        left = Fixed(way - pixels * 0x10000);
+        return int16_t(std::clamp<int64_t>(pixels, INT16_MIN, INT16_MAX));
+    };
+    ScriptPlaybackNode& node = *call.node;
+    return {whole_pixels(down, mapping.scale_v, node.way_left_before.y, node.way_left.y),
+            whole_pixels(across, mapping.scale_h, node.way_left_before.x, node.way_left.x)};
 }
 
 std::optional<Point> take_painted_from(const ScriptCall& call)

@@ -36,6 +36,7 @@ struct ScriptPlaybackNode {
     bool works_in_front = false;  // instead of on the missing one
     int16_t script_version = 0;   // of the program that recorded it, newest_script_version for ours; 0: not told
     std::optional<Point> painted_from; // that the next places count from; none: where the target's pixels begin here
+    TNxPoint way_left = {}, way_left_before = {}; // by this record and the last one: see played_way
 
     // The movie that it plays onto
     std::shared_ptr<const LayersAboveMovie> layers_before;
@@ -53,8 +54,9 @@ struct ScriptPlaybackNode {
 void end_played_undo_group(ScriptPlaybackNode& node); // the innermost one
 
 struct ScriptCall;
-const RectMapping& playback_mapping(const ScriptCall& call); // inactive for a command that no script plays
+const RectMapping& playback_mapping(const ScriptCall& call);    // inactive for a command that no script plays
 std::optional<Point> take_painted_from(const ScriptCall& call); // which was told for this command alone
+Point played_way(const ScriptCall& call, int across, int down); // how far something moves here, as one of several steps
 const RectMapping& current_picture_mapping(const ScriptCall& call); // others, such as those cloned, keep their size
 
 // Playing a script does again what was recorded, on the current document: one record whenever the event loop has

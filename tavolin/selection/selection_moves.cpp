@@ -56,9 +56,8 @@ bool translate_command(const ScriptCall& call)
 {
     int16_t dh = 0, dv = 0;
     return run_settings_command(call, translating, translate_command, settings_of(dh, dv), [&] {
-        const RectMapping& mapping = playback_mapping(call);
-        translate_selection(current_document(), rect_mapping_scale_width(mapping, dh),
-                            rect_mapping_scale_height(mapping, dv));
+        const Point way = played_way(call, dh, dv);
+        translate_selection(current_document(), way.h, way.v);
     });
 }
 
@@ -68,7 +67,8 @@ const ScriptCommands commands = {translate_command};
 
 bool translate_selection(canvas* document, int dh, int dv, bool same_step)
 {
-    if (!picture_has_selection(document) || (dh == 0 && dv == 0))
+    const bool comes_to_nothing = dh == 0 && dv == 0 && !is_script_playing(); // there Undo counts it
+    if (!picture_has_selection(document) || comes_to_nothing)
         return false;
     const Rect whole = document->Whole();
     const Rect from = common_rect(document->mask_bounds, whole);

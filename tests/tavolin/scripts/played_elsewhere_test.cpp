@@ -222,6 +222,27 @@ TEST_F(PlayedElsewhere, ScriptsGrowWithThePicture)
     }
 }
 
+// As the arrow keys make them.
+TEST_F(PlayedElsewhere, StepsOfOnePixelAddUpInSmallerPictures)
+{
+    const auto play_steps = [this](const std::string& step) {
+        std::string text = "playback_reference_rectangle top 0 left 0 bottom 600 right 1200\n";
+        for (int i = 0; i < 10; ++i)
+            text += step;
+        make_rectangle_selection(document, document->Whole(), SelectionMode::Replace);
+        play_text(text);
+    };
+    layer* const moved = AddLayer();
+    fill_picture_rect(moved, {60, 100, 90, 140}, 0x00FF0000, true, false);
+    const Rect place = PaintOf(*moved);
+    play_steps("float_move_delta x -1 y 1\n");
+    EXPECT_EQ(PaintOf(*moved), moved_rect(place, -5, 5));
+
+    play_steps("rectangle_selection top 100 left 200 bottom 300 right 500\n"
+               "translate_selection dx -1 dy 1\ntranslate_selection dx -1 dy 1\n");
+    EXPECT_EQ(document->mask_bounds, Rect(51, 99, 151, 249));
+}
+
 TEST_F(PlayedElsewhere, TheWandFindsWhatItFoundBefore)
 {
     layer* const painted = AddLayer();
