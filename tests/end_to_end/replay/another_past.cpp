@@ -170,7 +170,7 @@ void change_and_change_back()
 std::string told_by(std::string line)
 {
     if (line.starts_with("start_time") || line.starts_with("picture_name") || line.starts_with("change_file") ||
-        line.starts_with("max_size_slider") || line == "build")
+        line.starts_with("max_size_slider") || line.starts_with("build"))
         return {};
     if (const size_t time = line.find(" time "); line.starts_with("pnt") && time != line.npos)
         line.erase(time, line.find(" prs") - time);
