@@ -8,6 +8,7 @@
 // usage: another_past FILE [@SCENE...] [PART...]      FILE gets pictures of the scenes; only these scenes, and what has
 //                                                     one of the parts in its name
 
+#include "tavolin/cloning/underpainting.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
@@ -83,6 +84,13 @@ void change_and_undo()
     ExecuteCommandByKey("MenuTonalControl|Negative");
     while (document.history.undo.size() > steps)
         undo_last(false);
+}
+
+// The values of an underpainting can be changed until something else happens, as it does in all other pasts.
+void end_tries()
+{
+    if (get_underpainting().IsPending())
+        change_and_undo();
 }
 
 void enlarge_and_crop()
@@ -199,14 +207,15 @@ std::string first_difference(const std::string& a, const std::string& b)
     return {};
 }
 
-// Without what tells of the steps before, of the paths that led to the selection, and how many shapes there were.
+// Without what tells of the steps before, of the paths that led to the selection, and how many shapes there were. A
+// selection that fills a rectangle is one, however it was made.
 std::string layers_of(canvas& document)
 {
     const std::string stack = stack_of(document);
     const size_t begin = stack.find(" selection"), layers = stack.find('\n');
     const size_t mask = stack.find(" mask "), after = mask < layers ? stack.find(' ', mask + 6) : layers;
-    static const std::regex number_of_shape("(kind 2 [^\\d\n]*)\\d+");
-    return stack.substr(begin, after - begin) +
+    static const std::regex number_of_shape("(kind 2 [^\\d\n]*)\\d+"), rectangle_again("(( -?\\d+){4})\\1 mask");
+    return std::regex_replace(stack.substr(begin, after - begin), rectangle_again, "$1 mask") +
            std::regex_replace(stack.substr(layers, stack.rfind("\nsteps") - layers), number_of_shape, "$1");
 }
 
@@ -243,7 +252,7 @@ private:
             void (*happen)();
         };
         static constexpr Past pasts[] = {
-            {"", [] {}},
+            {"", end_tries},
             {"changed and changed back", change_and_change_back},
             {"saved and opened", save_and_open},
             {"copied", copy_to_new_picture},
