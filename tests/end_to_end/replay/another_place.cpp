@@ -12,6 +12,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/view_mapping.h"
+#include "tavolin/materials/fill_source.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/rotation.h"
@@ -44,10 +45,16 @@ constexpr const char* with_own_place[] = {
     "Place_Elements",   "Pop_Art_Fill",   "brush Image Hose", "brush Effects",  "Woodcut",      "Serigraphy",
     "Shapes|Duplicate", "|Align",         "palette value 431"};
 
+// Ink that is seen between a pixel and the next, and selections whose outline is traced anew.
+constexpr const char* beside_pixels[] = {"brush Liquid Ink", "tool 10 drags", "Transform_Selection"};
+
 // By the window: frames that reach from one corner of a pixel to another, a hand that trembles sideways, what comes to
 // the middle of the view, and where arrow keys point.
 constexpr const char* by_window[] = {"tool 4 drags",      "tool 5 drags", "tool 30 drags", "tool 28 clicks with key 17",
                                      "palette value 375", "key 37",       "key 40"};
+
+// They spread what lies at the picture's edge, which has room beside it once it has moved.
+constexpr const char* at_edges[] = {"Soften", "|Feather", "|Sketch", "|Highpass"};
 
 struct OtherPlace {
     const char* name;
@@ -218,6 +225,7 @@ private:
         const bool becomes_pixels = std::ranges::any_of(items_of(*current_document()), [](const cruiser* item) {
             return item->type != CruiserType::Group && item->type != CruiserType::Shape && !is_plain_image(*item);
         });
+        set_fill_source(FillSource::Colour); // the others have a direction
         std::vector<SceneVersion> versions;
         for (const OtherPlace& place : places)
             if ((!wanted || !*place.name || std::string_view(wanted) == place.name) &&
@@ -250,8 +258,10 @@ private:
         const auto is_part = [&](const char* part) { return deed.name.find(part) != std::string::npos; };
         if (Version().name.empty())
             return !deed.item && !deed.name.starts_with("press") && deed.is_possible() &&
-                   std::ranges::none_of(with_own_place, is_part) && std::ranges::none_of(by_window, is_part);
-        return std::filesystem::exists(OutcomeOf(&deed)) && deed.is_possible();
+                   std::ranges::none_of(with_own_place, is_part) && std::ranges::none_of(beside_pixels, is_part) &&
+                   std::ranges::none_of(by_window, is_part);
+        return std::filesystem::exists(OutcomeOf(&deed)) && deed.is_possible() &&
+               (Version().name != "moved" || std::ranges::none_of(at_edges, is_part));
     }
 
     void BeforeDeeds() override
