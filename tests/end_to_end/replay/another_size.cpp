@@ -13,6 +13,7 @@
 #include "tavolin/cloning/clone_documents.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/io/movies/new_movies.h"
@@ -36,6 +37,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <optional>
+#include <set>
 
 namespace
 {
@@ -133,14 +135,25 @@ struct Outcome {
     float change = 0; // of what is seen
 };
 
-std::string difference_of(const Outcome& wanted, const Outcome& played)
+// Names of what differs by its size alone: thin lines, and grain.
+std::set<std::string> thin_planes(const std::vector<CoarsePlane>& planes, const std::vector<CoarsePlane>& resized)
+{
+    std::set<std::string> names;
+    for (size_t i = 0; i < std::min(planes.size(), resized.size()); ++i)
+        if (planes[i].name != "selection" && !difference_of(planes[i], resized[i]).empty())
+            names.insert(planes[i].name);
+    return names;
+}
+
+std::string difference_of(const Outcome& wanted, const Outcome& played, const std::set<std::string>& without)
 {
     constexpr float least_change = 2000, most_times = 1.4F;
     std::string told;
     if (wanted.steps != played.steps)
         told += " !! " + wanted.steps + " is " + played.steps;
     for (size_t i = 0; i < std::min(wanted.planes.size(), played.planes.size()); ++i)
-        told += difference_of(wanted.planes[i], played.planes[i]);
+        if (!without.contains(wanted.planes[i].name))
+            told += difference_of(wanted.planes[i], played.planes[i]);
     if (wanted.planes.size() != played.planes.size())
         told += " !! other layers";
     const auto [less, more] = std::minmax(wanted.change, played.change);
@@ -167,11 +180,14 @@ private:
         if (current_tool_kind() == ToolKind::Transform)
             commit_transform(); // as selecting does; EACH_FIRST may begin another
         m_document = current_document();
+        constexpr int least_side = 40; // a few pixels have no exact half
         bool is_rectangle = false;
         const bool has_selection = picture_has_selection(m_document, &is_rectangle);
-        if (!is_rectangle) // no other moves recordings; Select All would take the letters that are written
-            make_rectangle_selection(m_document, has_selection ? m_document->mask_bounds : m_document->Whole(),
-                                     SelectionMode::Replace);
+        const Rect selected = has_selection ? m_document->mask_bounds : Rect{};
+        const bool is_large = std::min(rect_width(selected), rect_height(selected)) >= least_side;
+        if (!is_rectangle ||
+            !is_large) // others don't move recordings; Select All would take the letters that are written
+            make_rectangle_selection(m_document, is_large ? selected : m_document->Whole(), SelectionMode::Replace);
         m_selected = m_document->mask_bounds;
         m_steps_before = m_document->history.undo.size();
         m_newest_before = m_document->history.NewestSerial();
@@ -180,7 +196,7 @@ private:
             ExecuteCommandByKey("MenuSelect|None");
         m_steps_before_deed = m_document->history.undo.size();
         m_position_before = m_recorded.Position();
-        m_before = coarse_planes_of(*m_document);
+        m_before = m_first = coarse_planes_of(*m_document);
         m_choice.emplace(*m_document);
     }
 
@@ -253,8 +269,9 @@ private:
         Then([this, factor] {
             if (current_document() != m_played)
                 TellLast("!! opens another picture");
-            Outcome played = TakeOutcome(*m_played);
-            if (const std::string difference = difference_of(m_wanted, played); !difference.empty())
+            const Outcome played = TakeOutcome(*m_played);
+            if (const std::string difference = difference_of(m_wanted, played, thin_planes(m_first, m_before));
+                !difference.empty())
                 Tell((factor > 1 ? "larger" : "smaller") + difference);
             if (m_source) {
                 set_current_picture(m_source);
@@ -280,7 +297,7 @@ private:
     RecordingOfDeed m_recorded;
     Rect m_selected = {};
     std::optional<PaintersChoice> m_choice;
-    std::vector<CoarsePlane> m_before;
+    std::vector<CoarsePlane> m_first, m_before; // deeds
     Outcome m_wanted;
     size_t m_steps_before = 0, m_steps_before_deed = 0;
     uint64_t m_newest_before = 0;
