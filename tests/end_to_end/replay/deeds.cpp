@@ -92,8 +92,9 @@ void add_menus_and_palettes(std::vector<Deed>& deeds)
 
 std::vector<Deed> all_deeds()
 {
-    static constexpr const char* elsewhere[] = {"MenuFile|", "MenuHelp|", "MenuWindow|", "Undo",
-                                                "Redo",      "Quit",      "Exit",        "Play_Movie"};
+    // The buttons of media keep another variant for their category, and so for all who come after them.
+    static constexpr const char* elsewhere[] = {"MenuFile|", "MenuHelp|", "MenuWindow|", "Undo",    "Redo",
+                                                "Quit",      "Exit",      "Play_Movie",  "Brushes|"};
     std::vector<Deed> deeds;
     for (const CommandRows& rows : command_rows())
         for (const CommandTableRow& row : rows)
