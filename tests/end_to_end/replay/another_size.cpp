@@ -3,8 +3,8 @@
 // kinds, and plays what was recorded of it in the same picture, made larger and smaller. Says on stdout what looks
 // otherwise there, where, and how much more was changed.
 //
-// Texts and shapes keep their size, and so do the values of effects, paper and patterns. What is cloned from another
-// picture finds that in the same size. See trials.h for what can be set.
+// Texts and shapes keep their size, and so do the values of effects, paper and patterns, and the drops and hairs of
+// brushes. What is cloned from another picture finds that in the same size. See trials.h for what can be set.
 //
 // usage: another_size FILE [@SCENE...] [PART...]      FILE gets pictures of the scenes; only these scenes, and what has
 //                                                     one of the parts in its name
