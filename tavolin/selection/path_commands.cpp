@@ -25,6 +25,7 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <ranges>
 
 namespace
 {
@@ -83,8 +84,11 @@ public:
         std::vector<OwnedFrisket> parts = parts_between_crossings(path);
         bool fits = true;
         std::erase_if(parts, [&](OwnedFrisket& part) {
+            const bool lies_in_hole = (part->flags ^ path.flags) & frisket_flag::inverted;
+            if (lies_in_hole && inwards)
+                return true; // nothing that is cut out can be put back
             frisket_set_winding(*part, false);
-            const WidenResult result = widen_frisket(*part, inwards ? -m_amount : m_amount);
+            const WidenResult result = widen_frisket(*part, inwards || lies_in_hole ? -m_amount : m_amount);
             fits = fits && result != WidenResult::OutOfRange;
             return result != WidenResult::Done;
         });
@@ -115,7 +119,7 @@ private:
     {
         path.flags = uint16_t(inwards ? path.flags & ~frisket_flag::inverted : path.flags | frisket_flag::inverted);
         ListLink& before = inwards ? static_cast<ListLink&>(path) : m_document.friskets; // the first is rendered first
-        for (OwnedFrisket& part : made) {
+        for (OwnedFrisket& part : made | std::views::reverse) {
             if (inwards)
                 part->flags |= frisket_flag::inverted;
             list_insert_after(&before, part.release());
@@ -124,7 +128,7 @@ private:
 
     static void Replace(frisket& path, std::vector<OwnedFrisket> made)
     {
-        for (OwnedFrisket& part : made)
+        for (OwnedFrisket& part : made | std::views::reverse)
             list_insert_after(&path, part.release());
         list_remove(&path);
         frisket_dispose(&path);

@@ -7,7 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
+#include <functional>
 #include <optional>
 
 namespace
@@ -100,6 +100,19 @@ std::optional<Meeting> lines_meet(PlanePoint a, PlanePoint a_end, PlanePoint b, 
     return Meeting{a + along_a * first, first, cross(b - a, along_a) / area};
 }
 
+// Where one side runs through another. Sides that follow each other only touch.
+std::optional<Meeting> sides_cross(const Outline& outline, size_t first, size_t second)
+{
+    const PlanePoint a = outline[first], a_end = outline[(first + 1) % outline.size()];
+    const PlanePoint b = outline[second], b_end = outline[(second + 1) % outline.size()];
+    if (std::max(a.x, a_end.x) < std::min(b.x, b_end.x) || std::max(b.x, b_end.x) < std::min(a.x, a_end.x) ||
+        std::max(a.y, a_end.y) < std::min(b.y, b_end.y) || std::max(b.y, b_end.y) < std::min(a.y, a_end.y))
+        return {};
+    const auto is_on_side = [](double part) { return part > 1e-9 && part <= 1; };
+    const std::optional<Meeting> meeting = lines_meet(a, a_end, b, b_end);
+    return meeting && is_on_side(meeting->first) && is_on_side(meeting->second) ? meeting : std::nullopt;
+}
+
 // Sides that were shorter than what was taken from them run backwards now. Those beside them meet in their place.
 bool drop_reversed_sides(Outline& outline, const Outline& before)
 {
@@ -142,13 +155,11 @@ double length_between(const Outline& outline, size_t first, size_t last)
     return length;
 }
 
-// Where the outline crosses itself, the longer part stays. What was cut off may still cross itself.
+// Where the outline crosses itself, the longer part stays.
 class LoopCutter
 {
 public:
     explicit LoopCutter(Outline& outline) : m_outline(outline) {}
-
-    std::vector<Outline> TakeLoops() { return std::move(m_loops); }
 
     void Run()
     {
@@ -161,21 +172,11 @@ public:
 private:
     bool CutAt(size_t& i)
     {
-        const size_t count = m_outline.size();
-        const PlanePoint a = m_outline[i], a_end = m_outline[i + 1];
-        for (size_t k = i + 2; k < count; ++k) {
-            const PlanePoint b = m_outline[k], b_end = m_outline[(k + 1) % count];
-            if (std::max(a.x, a_end.x) < std::min(b.x, b_end.x) || std::max(b.x, b_end.x) < std::min(a.x, a_end.x) ||
-                std::max(a.y, a_end.y) < std::min(b.y, b_end.y) || std::max(b.y, b_end.y) < std::min(a.y, a_end.y))
-                continue;
-            const std::optional<Meeting> meeting = lines_meet(a, a_end, b, b_end);
-            constexpr double least = 1e-9;
-            if (!meeting || meeting->first <= least || meeting->first > 1 || meeting->second <= least ||
-                meeting->second > 1)
-                continue;
-            Cut(i, k, meeting->place);
-            return true;
-        }
+        for (size_t k = i + 2; k < m_outline.size(); ++k)
+            if (const std::optional<Meeting> meeting = sides_cross(m_outline, i, k)) {
+                Cut(i, k, meeting->place);
+                return true;
+            }
         return false;
     }
 
@@ -185,28 +186,63 @@ private:
         const double loop = (m_outline[i + 1] - crossing).Length() + length_between(m_outline, i + 1, k) +
                             (crossing - m_outline[k]).Length();
         const auto at = [&](size_t place) { return m_outline.begin() + ptrdiff_t(place); };
-        Outline between(at(i + 1), at(k + 1));
-        between.push_back(crossing);
-        m_outline.erase(at(i + 1), at(k + 1));
-        m_outline.insert(at(i + 1), crossing);
-        if (loop >= whole - loop) {
-            m_outline.swap(between);
+        if (loop < whole - loop) {
+            m_outline.erase(at(i + 1), at(k + 1));
+            m_outline.insert(at(i + 1), crossing);
+        } else {
+            m_outline = Outline(at(i + 1), at(k + 1));
+            m_outline.push_back(crossing);
             i = 0;
         }
-        m_loops.push_back(std::move(between));
     }
 
     Outline& m_outline;
-    std::vector<Outline> m_loops;
 };
 
-std::vector<Outline> uncrossed_parts(Outline outline)
+// Whoever comes to a crossing goes on where the other line does: the ways that this makes touch there, and never cross.
+std::vector<Outline> uncrossed_parts(const Outline& outline)
 {
-    LoopCutter cutter(outline);
-    cutter.Run();
-    std::vector<Outline> parts = {std::move(outline)};
-    for (Outline& loop : cutter.TakeLoops())
-        std::ranges::move(uncrossed_parts(std::move(loop)), std::back_inserter(parts));
+    struct Stop {
+        double on_side; // the part of the side that lies before it
+        PlanePoint place;
+        size_t crossing;
+    };
+    std::vector<std::vector<Stop>> stops(outline.size());
+    size_t crossings = 0;
+    for (size_t i = 0; i < outline.size(); ++i)
+        for (size_t k = i + 1; k < outline.size(); ++k)
+            if (const std::optional<Meeting> meeting = sides_cross(outline, i, k)) {
+                stops[i].push_back({meeting->first, meeting->place, crossings});
+                stops[k].push_back({meeting->second, meeting->place, crossings++});
+            }
+
+    Outline points;
+    std::vector<std::vector<size_t>> meeting_points(crossings); // two each
+    for (size_t i = 0; i < outline.size(); ++i) {
+        points.push_back(outline[i]);
+        std::ranges::sort(stops[i], {}, &Stop::on_side);
+        for (const Stop& stop : stops[i]) {
+            meeting_points[stop.crossing].push_back(points.size());
+            points.push_back(stop.place);
+        }
+    }
+    std::vector<size_t> next(points.size());
+    for (size_t i = 0; i < next.size(); ++i)
+        next[i] = (i + 1) % next.size();
+    for (const std::vector<size_t>& both : meeting_points)
+        std::swap(next[both[0]], next[both[1]]);
+
+    std::vector<Outline> parts;
+    std::vector<bool> taken(points.size());
+    for (size_t start = 0; start < points.size(); ++start) {
+        if (taken[start])
+            continue;
+        Outline& part = parts.emplace_back();
+        for (size_t i = start; !taken[i]; i = next[i]) {
+            taken[i] = true;
+            part.push_back(points[i]);
+        }
+    }
     return parts;
 }
 
@@ -216,6 +252,17 @@ double signed_area(const Outline& outline)
     for (size_t i = 0; i < outline.size(); ++i)
         area += cross(outline[i] - outline[0], outline[(i + 1) % outline.size()] - outline[0]);
     return area;
+}
+
+// On its outline, away from its corners, where it may touch others.
+TNxPoint place_on(const Outline& outline)
+{
+    const auto side = [&](size_t i) { return outline[(i + 1) % outline.size()] - outline[i]; };
+    size_t longest = 0;
+    for (size_t i = 1; i < outline.size(); ++i)
+        if (side(i).Length() > side(longest).Length())
+            longest = i;
+    return fixed_point(outline[longest] + side(longest) * 0.5);
 }
 
 WidenResult widen(frisket& path, double distance)
@@ -277,10 +324,10 @@ std::vector<OwnedFrisket> parts_between_crossings(const frisket& path)
     if (list_is_empty(&path.children) && whole->points.size() > 3)
         outlines = uncrossed_parts(outline_of(whole->points));
     const auto area = [](const Outline& outline) { return std::abs(signed_area(outline)); };
-    double largest = 0;
-    for (const Outline& outline : outlines)
-        largest = std::max(largest, area(outline));
-    std::erase_if(outlines, [&](const Outline& outline) { return area(outline) <= least_part * largest; });
+    std::ranges::sort(outlines, std::greater(), area);
+    std::erase_if(outlines, [&, largest = outlines.empty() ? 0 : area(outlines.front())](const Outline& outline) {
+        return area(outline) <= least_part * largest;
+    });
 
     std::vector<OwnedFrisket> parts;
     if (outlines.size() < 2) {
@@ -292,7 +339,11 @@ std::vector<OwnedFrisket> parts_between_crossings(const frisket& path)
     for (const Outline& outline : outlines) {
         whole->points = polygon_of(outline);
         frisket_compute_bounds(*whole);
+        const auto around = std::ranges::count_if(
+            parts, [place = place_on(outline)](const OwnedFrisket& part) { return point_in_frisket(place, *part); });
         parts.emplace_back(frisket_clone(*whole));
+        if (around % 2 == 1)
+            parts.back()->flags ^= frisket_flag::inverted;
     }
     return parts;
 }

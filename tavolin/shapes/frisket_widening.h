@@ -12,5 +12,6 @@ enum class WidenResult { Done, Vanished, OutOfRange };
 WidenResult widen_frisket(frisket& path, Fixed distance);
 
 // An outline that crosses itself, as an 8 does, in paths that don't: their sides run either way round, and would not
-// all move outwards. Any other path comes back as it is.
+// all move outwards. Where it runs around a place twice, that is a hole: a path of its own, inverted unless the whole
+// is, behind the one that it lies in. Any other path comes back as it is.
 std::vector<OwnedFrisket> parts_between_crossings(const frisket& path);

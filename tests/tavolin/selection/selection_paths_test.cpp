@@ -290,6 +290,28 @@ TEST_F(SelectionPaths, ThatCrossThemselvesChangeTheirWidthOnBothSides)
     }
 }
 
+TEST_F(SelectionPaths, KeepTheHoleInTheMiddleOfAStarWhenTheWidthChanges)
+{
+    struct Case {
+        PathWidth kind;
+        std::vector<bool> selected; // in the upper tip, on either side of the hole's upper edge, in its middle
+    };
+    for (const Case& row : {Case{PathWidth::Contract, {true, false, false, false}},
+                            {PathWidth::Widen, {true, true, true, false}},
+                            {PathWidth::Border, {false, false, true, false}}}) {
+        const TNxPoint star[] = {{200 * one, 20 * one},
+                                 {320 * one, 380 * one},
+                                 {10 * one, 150 * one},
+                                 {390 * one, 150 * one},
+                                 {80 * one, 380 * one}};
+        select_outline(document.get(), star, SelectionMode::Replace);
+        EXPECT_TRUE(change_path_width(document.get(), row.kind, 10 * one));
+        EXPECT_EQ((std::vector{IsSelected(200, 120), IsSelected(200, 145), IsSelected(200, 155), IsSelected(200, 220)}),
+                  row.selected)
+            << int(row.kind);
+    }
+}
+
 TEST_F(SelectionPaths, HaveABorderInsideThePictureWhenAllIsSelected)
 {
     select_all();
