@@ -54,7 +54,7 @@ constexpr const char* by_window[] = {"tool 4 drags",      "tool 5 drags", "tool 
                                      "palette value 375", "key 37",       "key 40"};
 
 // They spread what lies at the picture's edge, which has room beside it once it has moved.
-constexpr const char* at_edges[] = {"Soften", "|Feather", "|Sketch", "|Highpass", "|Last_Effect"};
+constexpr const char* at_edges[] = {"Soften", "|Feather", "|Sketch", "|Highpass", "|Last_Effect", "tool 8 "};
 
 struct OtherPlace {
     const char* name;
