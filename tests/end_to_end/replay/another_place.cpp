@@ -327,8 +327,5 @@ private:
 
 int main(int count, char** arguments)
 {
-    if (count < 2)
-        return 2;
-    begin_trials(arguments);
-    return AnotherPlace(arguments[1], {arguments + 2, arguments + count}).Run();
+    return run_trials<AnotherPlace>(count, arguments);
 }

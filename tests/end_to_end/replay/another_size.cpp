@@ -308,8 +308,5 @@ private:
 
 int main(int count, char** arguments)
 {
-    if (count < 2)
-        return 2;
-    begin_trials(arguments);
-    return AnotherSize(arguments[1], {arguments + 2, arguments + count}).Run();
+    return run_trials<AnotherSize>(count, arguments);
 }

@@ -85,3 +85,13 @@ private:
 // Starts this program again with a HOME of its own, which goes when it ends, and without threads in its loops, which
 // would be missing in other processes. To be called first.
 void begin_trials(char** arguments);
+
+// The whole of a tool that is started with a file for its pictures, and the parts of names that are wanted.
+template <class Relation>
+int run_trials(int count, char** arguments)
+{
+    if (count < 2)
+        return 2;
+    begin_trials(arguments);
+    return Relation(arguments[1], {arguments + 2, arguments + count}).Run();
+}
