@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <vector>
 
 namespace
 {
@@ -78,15 +79,55 @@ std::optional<std::string> ask_for_name(const std::string& proposal)
     return name;
 }
 
-// Without the clear pixels at its edges.
-Rect painted_part(const cruiser& object)
+// Without the clear pixels at its edges. Nothing where all are clear.
+std::optional<Rect> painted_part(const layer& object)
 {
-    const auto* const image = dynamic_cast<const layer*>(&object);
-    if (!image)
-        return object.bounds;
-    const std::optional<Rect> painted = content_area(*image);
-    return painted ? moved_rect(*painted, image->origin_h, image->origin_v) : image->bounds;
+    const std::optional<Rect> painted = content_area(object);
+    return painted ? std::optional(moved_rect(*painted, object.origin_h, object.origin_v)) : std::nullopt;
 }
+
+// Strokes leave the bounds of layers wider than what they hold, and an item is as large as its bounds. In this scope a
+// layer, and each of a group, lies around its paint; empty ones lie around that of the others.
+class BoundsAroundPaint
+{
+public:
+    explicit BoundsAroundPaint(cruiser& item)
+    {
+        Add(item);
+        if (is_container(item))
+            for_each_layer_and_group_in(static_cast<cruiser_group&>(item), [this](cruiser& part) { Add(part); });
+        std::optional<Rect> all;
+        for (const Part& part : m_parts)
+            if (part.paint)
+                all = all ? united_rects(*all, *part.paint) : part.paint;
+        for (const Part& part : m_parts)
+            part.item->bounds = part.paint.value_or(all.value_or(part.bounds));
+        get_layer_bounds(item);
+    }
+    ~BoundsAroundPaint()
+    {
+        for (const Part& part : m_parts)
+            part.item->bounds = part.bounds;
+        get_layer_bounds(*m_parts.front().item);
+    }
+    BoundsAroundPaint(const BoundsAroundPaint&) = delete;
+    BoundsAroundPaint& operator=(const BoundsAroundPaint&) = delete;
+
+private:
+    struct Part {
+        cruiser* item;
+        Rect bounds;
+        std::optional<Rect> paint;
+    };
+
+    void Add(cruiser& item)
+    {
+        const auto* const image = dynamic_cast<const layer*>(&item);
+        m_parts.push_back({&item, item.bounds, image ? painted_part(*image) : std::nullopt});
+    }
+
+    std::vector<Part> m_parts;
+};
 
 } // namespace
 
@@ -101,10 +142,11 @@ bool add_layer_to_portfolio(canvas* document, cruiser* moved)
     const std::optional<std::string> name = ask_for_name(moved->name);
     if (!name || (image_portfolio_has(*name) && caution_alert(name_exists_alert) == keep_old_button))
         return false;
-    const Rect bounds = std::exchange(moved->bounds, painted_part(*moved));
-    const bool stored = store_in_image_portfolio(*moved, *name);
-    moved->bounds = bounds;
-    if (!stored)
+    const auto store = [&] {
+        const BoundsAroundPaint around_paint(*moved);
+        return store_in_image_portfolio(*moved, *name);
+    };
+    if (!store())
         return false;
     remove_given_layer(*document, *moved);
     return true;

@@ -11,10 +11,13 @@
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/portfolio_naming.h"
 #include "tavolin/scripts/held_pictures.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/dialogs/dialog_fixture.h"
+#include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <filesystem>
@@ -106,6 +109,40 @@ TEST_F(ImagePortfolio, RecordingsBringTheGroupsThatTheyPlaced)
     EXPECT_EQ(list_count(&played->members), 2);
     EXPECT_EQ(played->bounds, bounds);
     EXPECT_EQ(document->history.undo.size(), 1u);
+    close_material_libraries();
+    std::filesystem::remove(path);
+}
+
+struct NamedForPortfolio : DocumentTest, ShippedDialogs {
+    ~NamedForPortfolio() override { set_current_document(nullptr); }
+};
+
+// Strokes leave layers as large as the picture.
+TEST_F(NamedForPortfolio, GroupsAreAsLargeAsTheirPaint)
+{
+    const std::filesystem::path path =
+        std::filesystem::temp_directory_path() / ("portfolio-" + std::to_string(getpid()));
+    ASSERT_TRUE(AttrLibrary::Create(path.wstring(), AttrLibrary::portfolio_type));
+    ASSERT_TRUE(use_portfolio_library(path.wstring()));
+    auto* const group = new_cruiser_group();
+    put_layer(*group, top_of(*document));
+    auto* const inner = new_cruiser_group();
+    put_layer(*inner, top_of(*group));
+    const Rect figures[] = {{10, 20, 30, 40}, {25, 50, 35, 80}, {}};
+    for (const Rect& figure : figures) {
+        layer* const member = add_layer(document->Whole(), clear);
+        fill(*member, figure, 0x123456);
+        put_layer(*member, top_of(is_empty_rect(figure) ? *group : *inner));
+    }
+    update_group_bounds(*group);
+    group->name = L"Figures";
+    group->selected = true;
+    screen.TypeKey(VK_RETURN);
+    ASSERT_TRUE(add_layer_to_portfolio(document.get(), group));
+    EXPECT_EQ(inner->bounds, document->Whole()) << "as Undo brings it back";
+
+    ASSERT_TRUE(place_portfolio_item(*document, "Figures", {200, 300}));
+    EXPECT_EQ(document->current_layer->bounds, (Rect{188, 270, 213, 330}));
     close_material_libraries();
     std::filesystem::remove(path);
 }
