@@ -275,7 +275,9 @@ void put_in_place_of(canvas& document, cruiser& old, cruiser& made)
 {
     for (FollowedLayers* const follower : followers())
         follower->PutInPlaceOf(old, made);
-    const bool was_current = document.current_layer == &old;
+    const cruiser* const current = document.current_layer;
+    // What floats on a layer becomes part of the new one, if that has no floaters itself.
+    const bool was_current = current == &old || (current && holds(old, *current) && !is_container(made));
     const LayerPlace place = place_of(old);
     made.depth = old.depth;
     made.selected = std::exchange(old.selected, false);

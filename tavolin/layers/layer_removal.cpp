@@ -30,7 +30,8 @@ cruiser* layer_after_removal(const cruiser& removed)
 void take_out(canvas& document, cruiser& removed)
 {
     cruiser_group& holder = *removed.holder;
-    const bool was_current = document.current_layer == &removed;
+    const cruiser* const current = document.current_layer;
+    const bool was_current = current == &removed || (current && holds(removed, *current));
     cruiser* const next_current = layer_after_removal(removed);
     note_layer_changed(&document, &removed);
     removed.selected = false;

@@ -2,6 +2,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/layer_picking.h"
+#include "tavolin/layers/layer_removal.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
@@ -92,3 +93,13 @@ TEST_F(ChosenLayersTest, RectangleTakesClosedGroupsByWhatTheyShow)
 }
 
 } // namespace
+
+// Whatever was chosen first.
+TEST_F(ChosenLayersTest, WhatFloatsOnADeletedLayerIsNotCurrentAnyMore)
+{
+    put_layer(*second, top_of(*alone));
+    select_layer(document.get(), alone);
+    select_layer(document.get(), second, true);
+    delete_selected_layers(*document);
+    EXPECT_EQ(document->current_layer, nullptr) << "there is none below";
+}

@@ -345,3 +345,17 @@ TEST_F(ReferenceLayers, LookTheSameInAnotherProfileHoweverTheyAreTransformedLate
     ASSERT_TRUE(rerender_reference_layer(*document, *object));
     EXPECT_EQ(lowest(), red);
 }
+
+// Else strokes would go onto the piece that left the picture with it.
+TEST_F(ReferenceLayers, AreCurrentOnceTheyAreConvertedWithWhatFloatsOnThem)
+{
+    layer* const object = MakeReference({100, 100, 140, 200});
+    layer* const floater = new_layer_in_rect(document, {110, 110, 130, 130}, {.with_undo = false});
+    put_layer(*floater, top_of(*object));
+    ASSERT_TRUE(set_current_layer(document, floater));
+    ASSERT_TRUE(commit_dynamic_layer(object));
+    EXPECT_EQ(document->current_layer, document->members.next);
+    EXPECT_EQ(document->current_layer, document->members.prev);
+    undo_last(false);
+    EXPECT_EQ(document->current_layer, floater);
+}
