@@ -343,7 +343,41 @@ private:
     {
         ResampleJob job = area.Job();
         job.format = RowFormat::Paint;
-        return Rows(job, from, to, area, PartWithin(bounds, area));
+        const bool reaches_beyond =
+            bounds.top < 0 || bounds.left < 0 || bounds.bottom > m_before.v || bounds.right > m_before.h;
+        return Rows(job, from, to, area, PartWithin(bounds, area)) &&
+               (!reaches_beyond || PaintInDocument(from, to, area));
+    }
+
+    // Where strokes went over the picture's edge, the layer has clear pixels beyond it, and what fills the picture
+    // would fade towards them. So this part is scaled as the canvas is, which ends there.
+    bool PaintInDocument(const picture_database& from, const picture_database& to, const ResizedArea& area) const
+    {
+        const ResizedSide &down = area.down, &across = area.across;
+        const Rect before =
+            common_rect({0, 0, m_before.v, m_before.h},
+                        moved_rect({0, 0, to_short(down.length), to_short(across.length)}, across.first, down.first));
+        const Rect after = common_rect({0, 0, m_after.v, m_after.h},
+                                       moved_rect({0, 0, to_short(down.new_length), to_short(across.new_length)},
+                                                  across.new_first, down.new_first));
+        if (is_empty_rect(before) || is_empty_rect(after))
+            return true;
+        ResampleJob job = {m_before.v, m_before.h, m_after.v, m_after.h, RowFormat::Paint, true};
+        job.first_needed = after.top;
+        job.end_needed = after.bottom;
+        const uint32_t outside = from->GetConstValue();
+        return Resample(
+            job,
+            [&](int v, uint32_t* row) {
+                std::fill_n(row, m_before.h, outside);
+                if (v >= before.top && v < before.bottom)
+                    from->pb_get(v - down.first, before.left - across.first, rect_width(before), row + before.left);
+            },
+            [&](int v, const uint32_t* row) {
+                std::vector<uint32_t> pixels(row + after.left, row + after.right);
+                std::ranges::replace(pixels, clear_pixel, outside);
+                to->pb_put(v - down.new_first, after.left - across.new_first, rect_width(after), pixels.data());
+            });
     }
 
     // Two numbers in one, or none where it is dry.

@@ -146,6 +146,25 @@ TEST_F(ResizedImage, KeepsOutlinesOnTheirFillHoweverFarItIsEnlarged)
     release_cruiser(sprite);
 }
 
+// Such a stroke leaves the layer wider than the picture, and mostly clear there.
+TEST_F(ResizedImage, HasNoLightRimWhereAStrokeWentOverItsEdge)
+{
+    constexpr uint32_t dark = 0x102030;
+    const Rect beyond = {-20, -30, 300, 600};
+    layer* const filled = new_layer_for_rect(document, beyond, clear_pixel);
+    filled->masking_on = true;
+    put_layer(*filled, top_of(*document));
+    for (const Rect& painted : {document->Whole(), Rect{100, -10, 120, 10}})
+        fill_picture_rect(filled, moved_rect(painted, -filled->origin_h, -filled->origin_v), dark, true, false);
+    for (const double factor : {1.37, 4.0}) {
+        ASSERT_TRUE(resize_document(*document, factor));
+        for (int v = 0; v < document->height; ++v)
+            for (const int h : {0, 1, document->width / 2, document->width - 1})
+                ASSERT_EQ(filled->pixels->GetPixel(v - filled->origin_v, h - filled->origin_h), dark) << v << " " << h;
+        undo_last(false);
+    }
+}
+
 TEST_F(ResizedImage, HasReliefAndWetPaintUpToItsEdges)
 {
     constexpr uint32_t thick = 0xA000, wet = 0x80203040;
