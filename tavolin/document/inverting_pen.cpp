@@ -97,6 +97,15 @@ void InvertingPen::Lines(std::span<const TNxPoint> places) const
     }
 }
 
+void InvertingPen::Frame(const Rect& area) const
+{
+    const Fixed window_pixel = m_document.InverseZoom();
+    const Fixed left = area.left * 65536, right = area.right * 65536 - window_pixel;
+    const Fixed top = area.top * 65536, bottom = area.bottom * 65536 - window_pixel;
+    const TNxPoint corners[] = {{left, top}, {right, top}, {right, bottom}, {left, bottom}, {left, top}};
+    Lines(corners);
+}
+
 void InvertingPen::WindowLine(Point from, Point to) const
 {
     MoveTo(from.h, from.v);

@@ -21,6 +21,7 @@ public:
     // In 16.16 pixels of the document. In enlarged views these lines are often far longer than the window.
     void Line(TNxPoint from, TNxPoint to) const;
     void Lines(std::span<const TNxPoint> places) const; // from each to the next
+    void Frame(const Rect& area) const;                 // of pixels of the document, aslant where it is turned
 
     // In pixels of the window.
     void WindowLine(Point from, Point to) const;

@@ -11,15 +11,6 @@
 namespace
 {
 
-void draw_frame(const InvertingPen& pen, const canvas& document, const Rect& bounds)
-{
-    const Fixed window_pixel = document.InverseZoom();
-    const Fixed left = bounds.left * 65536, right = bounds.right * 65536 - window_pixel;
-    const Fixed top = bounds.top * 65536, bottom = bounds.bottom * 65536 - window_pixel;
-    const TNxPoint corners[] = {{left, top}, {right, top}, {right, bottom}, {left, bottom}, {left, top}};
-    pen.Lines(corners);
-}
-
 void draw_paths(const InvertingPen& pen, const ListLink& friskets, const picture& holder)
 {
     const Fixed dh = holder.origin_h * 65536, dv = holder.origin_v * 65536;
@@ -45,7 +36,7 @@ void draw_layer_outline(cruiser* object)
         if (painted.masking_on && !list_is_empty(&painted.friskets))
             return draw_paths(pen, painted.friskets, painted);
     }
-    draw_frame(pen, *document, object->bounds);
+    pen.Frame(object->bounds);
 }
 
 void draw_view_line(DocumentView* view, TNxPoint from, TNxPoint to)

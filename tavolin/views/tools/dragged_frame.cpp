@@ -38,7 +38,7 @@ void DraggedFrame::Draw(const DbryEditArea& area) const
     if (&area != m_area || is_empty_rect(m_rect))
         return;
     const canvas& document = *area.GetPicture();
-    InvertingPen(document, area.GetToolRect()).WindowFrame(document.PictureToWindowRect(m_rect));
+    InvertingPen(document, area.GetToolRect()).Frame(m_rect);
 }
 
 } // namespace Tools

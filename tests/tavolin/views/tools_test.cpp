@@ -24,6 +24,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/layer_marks.h"
 #include "tavolin/upcalls/tracing_paper.h"
+#include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
 
 struct ToolsInWindow : DocumentOnScreen {
@@ -400,4 +401,24 @@ TEST_F(ToolsInWindow, MarkThePlaceOfTwoLayersOnce)
     redraw_layer_marks(*document);
     ASSERT_EQ(count_selected_layers(*document), 2);
     EXPECT_EQ(Area().MarkedLayers().size(), 1u);
+}
+
+TEST_F(ToolsInWindow, FrameWhatTheyFillAlsoWhereTheViewIsTurned)
+{
+    set_view_rotation(Area(), 30);
+    screen.RunUntilIdle();
+    new_tool(ToolKind::PaintBucket);
+    const POINT from = OnScreen(300, 150), to = OnScreen(400, 200);
+    screen.MoveMouse(from.x, from.y);
+    screen.PressButton(VK_LBUTTON);
+    screen.MoveMouse(to.x, to.y);
+    screen.RunUntilIdle();
+    for (const Point place : {Point{100, 300}, Point{199, 300}, Point{150, 200}, Point{150, 399}}) {
+        int inverted = 0;
+        for (const Point near : {Point{0, 0}, Point{0, 1}, Point{1, 0}, Point{0, -1}, Point{-1, 0}})
+            inverted += Shown(to_short(place.h + near.h), to_short(place.v + near.v)) != 0xFFFFFF;
+        EXPECT_GT(inverted, 0) << place.h << " " << place.v;
+    }
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
 }
