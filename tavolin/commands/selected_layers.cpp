@@ -1,6 +1,7 @@
 #include "tavolin/commands/selected_layers.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/shape.h"
 
@@ -13,7 +14,8 @@ bool is_closed_shape(const cruiser& item)
 }
 
 struct GroupContents {
-    int members = 0; // groups do not count
+    int members = 0; // without groups and texts
+    int texts = 0;
     int shapes = 0;
     int closed_shapes = 0;
     int images = 0;
@@ -29,10 +31,14 @@ void look_into(const cruiser_group& group, GroupContents& found)
             look_into(static_cast<const cruiser_group&>(member), found);
             continue;
         }
+        if (member.type == CruiserType::Text) {
+            ++found.texts;
+            continue;
+        }
         ++found.members;
         found.shapes += member.type == CruiserType::Shape;
         found.closed_shapes += is_closed_shape(member);
-        found.images += member.type == CruiserType::Image;
+        found.images += is_painted_layer(member);
         found.plugins += member.type == CruiserType::PlugIn;
     }
 }
@@ -41,14 +47,15 @@ void add_group(const cruiser_group& group, SelectedLayers& selected)
 {
     GroupContents contents;
     look_into(group, contents);
+    const bool is_empty = contents.members + contents.texts == 0;
     ++selected.groups;
     selected.closed_shapes += contents.closed_shapes;
     selected.has_shape |= contents.shapes > 0;
     selected.has_image |= contents.images > 0;
     selected.has_plugin |= contents.plugins > 0;
-    selected.only_shapes &= contents.shapes > 0 && contents.shapes == contents.members;
-    selected.only_images &= contents.images > 0 && contents.images == contents.members;
-    selected.only_plugins &= contents.plugins > 0 && contents.plugins == contents.members;
+    selected.only_shapes &= !is_empty && contents.shapes == contents.members;
+    selected.only_images &= !is_empty && contents.images == contents.members;
+    selected.only_plugins &= !is_empty && contents.plugins == contents.members;
     selected.none_locked &= !contents.locked;
     selected.has_open_group |= group.open;
 }
