@@ -103,6 +103,10 @@ std::string Trials::FileOf(const Deed* deed) const
 
 bool Trials::Act()
 {
+    if (m_performs && GoesOn()) {
+        m_turns = 0;
+        return true;
+    }
     if (!loop_is_waiting()) {
         Answer();
         return true;
@@ -173,7 +177,7 @@ bool Trials::IsWanted(const std::string& name, bool is_scene) const
 
 void Trials::TryScenes()
 {
-    m_deeds = all_deeds();
+    m_deeds = Deeds();
     forget_recovery_copies(); // they would all write the same ones
     const char* const wanted_processes = std::getenv("EACH_AT_ONCE");
     const size_t most_processes = wanted_processes ? size_t(std::max(1, std::atoi(wanted_processes))) : 2;

@@ -33,6 +33,7 @@ public:
     int Run(); // the program, until all is tried
 
 protected:
+    virtual std::vector<Deed> Deeds() { return all_deeds(); }
     virtual std::vector<SceneVersion> Versions() { return {{}}; }
 
     virtual bool IsTried(const Deed& deed) { return deed.is_possible(); }
@@ -40,6 +41,9 @@ protected:
     // What is looked at: once in a picture before all deeds, and after each of them, when all that it began has ended.
     virtual void BeforeDeeds() = 0;
     virtual void AfterDeed() = 0;
+
+    // Posts more input of a deed that takes several turns, whatever the program waits for. False: that was all.
+    virtual bool GoesOn() { return false; }
 
     void Then(std::function<void()> step); // once the program waits for the painter again
     void Tell(const std::string& result) const;
