@@ -8,6 +8,7 @@
 
 // The keyboard in windows full of controls: Tab goes round, arrows move within a group, Return presses the default
 // button, Escape cancels. An underlined letter reaches its control, with Alt while something is typed.
+// Shortcuts answer nothing.
 
 namespace
 {
@@ -188,7 +189,8 @@ bool IsDialogMessage(HWND dialog, MSG* message)
             case VK_CANCEL:
                 return cancel(dialog);
             default:
-                if (!(wants & DLGC_WANTCHARS) && press_letter_of(*dialog, *message))
+                if (!(wants & DLGC_WANTCHARS) && !(GetKeyState(VK_CONTROL) & 0x8000) &&
+                    press_letter_of(*dialog, *message))
                     return true;
                 break;
             }

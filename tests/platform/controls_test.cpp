@@ -311,6 +311,11 @@ TEST_F(Controls, AMessageBoxIsAnsweredByKeysAndKeepsOthersOut)
     EXPECT_EQ(MessageBoxW(parent, L"Save?", L"", MB_YESNO), IDNO);
     screen.TypeKey('N', L"n");
     EXPECT_EQ(MessageBoxW(parent, L"Save?", L"", MB_YESNO), IDNO) << "without Alt too, where nobody types";
+    screen.PressKey(VK_CONTROL);
+    screen.TypeKey('N', L"n");
+    screen.ReleaseKey(VK_CONTROL);
+    screen.TypeKey(VK_ESCAPE);
+    EXPECT_EQ(MessageBoxW(parent, L"Save?", L"", MB_YESNOCANCEL), IDCANCEL) << "a shortcut is no answer";
 
     queue_answer(Question::Alert, {IDNO, {}});
     EXPECT_EQ(MessageBoxW(parent, L"Replace it?", L"", MB_YESNO), IDNO);
