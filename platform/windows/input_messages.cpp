@@ -379,8 +379,10 @@ void forget_held_keys()
 
 void end_presses_on(HWND dialog)
 {
-    MessageQueue::Instance().DropInput({dialog, WM_MOUSEFIRST, WM_MOUSELAST});
-    last_press.ended_dialog = last_press.ended_dialog || (dialog && last_press.top_level == dialog);
+    if (!dialog)
+        return;
+    MessageQueue::Instance().DropPresses(dialog);
+    last_press.ended_dialog = last_press.ended_dialog || last_press.top_level == dialog;
 }
 
 WindowHit hit_window(POINT point)
@@ -396,6 +398,15 @@ WindowHit hit_window(POINT point)
             return hit;
     }
     return {};
+}
+
+bool is_input_on(HWND window, const ScreenInput& input)
+{
+    const HWND hit = hit_window(input.place).window;
+    const bool is_on_it = hit && (hit == window || IsChild(window, hit));
+    if (is_on_it && input.kind == Kind::ButtonDown)
+        remember_press(input, hit);
+    return is_on_it;
 }
 
 bool may_admit(const MessageFilter& filter, const ScreenInput& input)

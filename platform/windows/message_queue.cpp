@@ -116,12 +116,26 @@ void MessageQueue::Forget(const NativeWindow& window)
     std::erase_if(m_posted, goes_to_it);
 }
 
-void MessageQueue::DropInput(const MessageFilter& filter)
+void MessageQueue::DropPresses(HWND window)
 {
     fetch_screen_input();
-    MSG dropped;
-    while (TakeInput(filter, true, &dropped)) {
-    }
+    std::erase_if(m_input, [mouse = MessageFilter{window, WM_MOUSEFIRST, WM_MOUSELAST}](const MSG& made) {
+        return mouse.Admits(made);
+    });
+    bool dropped[256] = {}; // buttons whose press went
+    std::erase_if(waiting_screen_input(), [&](const ScreenInput& input) {
+        bool& press_dropped = dropped[input.key & 0xFF];
+        switch (input.kind) {
+        case ScreenInput::Kind::ButtonDown:
+            return press_dropped = is_input_on(window, input);
+        case ScreenInput::Kind::ButtonUp: // wherever that is
+            return std::exchange(press_dropped, false);
+        case ScreenInput::Kind::Wheel:
+            return is_input_on(window, input);
+        default:
+            return false;
+        }
+    });
 }
 
 bool MessageQueue::TakePosted(const MessageFilter& filter, bool remove, MSG* message)
@@ -138,6 +152,25 @@ bool MessageQueue::TakePosted(const MessageFilter& filter, bool remove, MSG* mes
 }
 
 bool MessageQueue::TakeInput(const MessageFilter& filter, bool remove, MSG* message)
+{
+    const auto find = [&] {
+        return std::find_if(m_input.begin(), m_input.end(), [&filter](const MSG& made) { return filter.Admits(made); });
+    };
+    auto found = find();
+    if (found == m_input.end()) {
+        MakeInput(filter);
+        found = find();
+    }
+    if (found == m_input.end())
+        return false;
+    *message = *found;
+    if (remove)
+        m_input.erase(found);
+    return true;
+}
+
+// Until there is one that the filter admits.
+void MessageQueue::MakeInput(const MessageFilter& filter)
 {
     auto& waiting = waiting_screen_input();
     for (size_t i = 0; i < waiting.size();) {
@@ -157,16 +190,8 @@ bool MessageQueue::TakeInput(const MessageFilter& filter, bool remove, MSG* mess
         if (made)
             m_input.push_back(*made);
         if (made && filter.Admits(*made))
-            break;
+            return;
     }
-    const auto found =
-        std::find_if(m_input.begin(), m_input.end(), [&filter](const MSG& made) { return filter.Admits(made); });
-    if (found == m_input.end())
-        return false;
-    *message = *found;
-    if (remove)
-        m_input.erase(found);
-    return true;
 }
 
 bool MessageQueue::TakePaint(const MessageFilter& filter, MSG* message)

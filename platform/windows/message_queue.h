@@ -35,7 +35,7 @@ public:
     LRESULT CallFromOtherThread(HWND window, UINT message, WPARAM w, LPARAM l);
     bool OnWindowThread() const { return std::this_thread::get_id() == m_thread; }
     void Forget(const NativeWindow& window);
-    void DropInput(const MessageFilter& filter); // what waits by now
+    void DropPresses(HWND window); // and the wheel, as far as they wait by now; all else stays in its order
 
     uintptr_t SetTimer(HWND window, uintptr_t id, UINT milliseconds, TimerProc procedure);
     bool KillTimer(HWND window, uintptr_t id);
@@ -64,6 +64,7 @@ private:
 
     bool TakePosted(const MessageFilter& filter, bool remove, MSG* message);
     bool TakeInput(const MessageFilter& filter, bool remove, MSG* message);
+    void MakeInput(const MessageFilter& filter);
     bool TakePaint(const MessageFilter& filter, MSG* message);
     bool TakeTimer(const MessageFilter& filter, bool remove, MSG* message);
     void AnswerCalls();
@@ -88,5 +89,8 @@ std::optional<MSG> message_from_input(const struct ScreenInput& input);
 
 // Whether an input may become a message of the filter's range.
 bool may_admit(const MessageFilter& filter, const ScreenInput& input);
+
+// Whether a press or the wheel comes to the window or a child of it. The press counts as the last one, then.
+bool is_input_on(HWND window, const ScreenInput& input);
 
 extern bool closing_accepted;

@@ -15,8 +15,8 @@ private:
     HWND m_window;
 };
 
-// For a dialog that closes now: what waits for it goes with it, and so does the second press of a double click, which
-// comes only afterwards. Whatever lies below would get them.
+// For a dialog that closes now: presses that wait for it go with it, and so does the second press of a double click,
+// which comes only afterwards. Whatever lies below would get them. What was done elsewhere meanwhile stays in its order.
 void end_presses_on(HWND dialog);
 
 // Told when a scope begins, and when it ends.

@@ -507,3 +507,73 @@ TEST_F(Windows, ADoubleClickOnAListThatClosesLeavesTheDocumentBelowAlone)
     screen.RunUntilIdle();
     EXPECT_EQ(record.heard.back(), (Heard{document, WM_LBUTTONDOWN}));
 }
+
+namespace
+{
+// Keys and presses as the program hears them.
+std::function<void(HWND, UINT, WPARAM, LPARAM)> write_down(std::string& heard)
+{
+    return [&heard](HWND, UINT message, WPARAM key, LPARAM) {
+        if (message == WM_KEYDOWN && key == 'S')
+            heard += GetKeyState(VK_CONTROL) < 0 ? "Ctrl+S " : "S ";
+        if (message == WM_LBUTTONDOWN || message == WM_LBUTTONUP)
+            heard += message == WM_LBUTTONDOWN ? "press " : "release ";
+    };
+}
+
+void let_all_wait()
+{
+    constexpr int all = 1000;
+    for (int i = 0; i < all; ++i)
+        GetAsyncKeyState(0);
+}
+} // namespace
+
+TEST_F(Windows, WhatIsDoneBesideAProgressWindowComesInItsOrderWhenThatCloses)
+{
+    struct {
+        POINT from, to;
+        const char* heard;
+    } const drags[] = {
+        {{20, 250}, {60, 250}, "Ctrl+S press release Ctrl+S "},
+        {{20, 250}, {150, 150}, "Ctrl+S press release Ctrl+S "},
+        {{20, 150}, {300, 150}, "Ctrl+S press release Ctrl+S "},
+        {{150, 150}, {20, 250}, "Ctrl+S Ctrl+S "},
+    };
+    std::string heard;
+    record.hook = write_down(heard);
+    const auto save = [this] {
+        screen.PressKey(VK_CONTROL);
+        screen.TypeKey('S', L"s");
+        screen.ReleaseKey(VK_CONTROL);
+    };
+    for (const auto& drag : drags) {
+        const HWND progress = Make(frame, {100, 100, 200, 200}, WS_POPUP | WS_VISIBLE);
+        screen.RunUntilIdle();
+        heard.clear();
+        save();
+        screen.Drag(drag.from, drag.to);
+        save();
+        let_all_wait();
+        end_presses_on(progress);
+        DestroyWindow(progress);
+        screen.RunUntilIdle();
+        EXPECT_EQ(heard, drag.heard) << drag.from.x << " to " << drag.to.x;
+        screen.Advance(GetDoubleClickTime() + 1);
+    }
+}
+
+TEST_F(Windows, AStrokeThatFollowsAnAnswerAtOnceIsPainted)
+{
+    std::string heard;
+    record.hook = write_down(heard);
+    screen.WhenWaiting([this, asked = false]() mutable {
+        screen.TypeKey(VK_RETURN, L"\r");
+        screen.Drag({5, 280}, {30, 280});
+        let_all_wait();
+        return !std::exchange(asked, true);
+    });
+    ASSERT_EQ(MessageBoxW(frame, L"Done.", L"", MB_OK), IDOK);
+    screen.RunUntilIdle();
+    EXPECT_EQ(heard, "press release ");
+}
