@@ -437,6 +437,8 @@ bool may_admit(const MessageFilter& filter, const ScreenInput& input)
         return filter.Admits(WM_TOUCH);
     case Kind::Close:
         return is_modal_state() || (closing_accepted && filter.Admits(WM_SYSCOMMAND));
+    case Kind::Activate: // forgets the keys that went down before
+        return filter.Admits(WM_KEYUP);
     default:
         return true;
     }

@@ -81,6 +81,13 @@ struct Windows : testing::Test {
                                place.bottom - place.top, parent, 0, nullptr, nullptr);
     }
 };
+
+void let_all_wait()
+{
+    constexpr int all = 1000;
+    for (int i = 0; i < all; ++i)
+        GetAsyncKeyState(0);
+}
 } // namespace
 
 TEST_F(Windows, AMoveAsksForTheCursorBeforeItArrives)
@@ -210,6 +217,19 @@ TEST_F(Windows, LosingTheFocusEndsAHeldButton)
         ASSERT_LT(++polls, 200);
     screen.RunUntilIdle();
     EXPECT_EQ(GetKeyState(VK_LBUTTON), 0);
+}
+
+TEST_F(Windows, AKeyThatIsHeldWhenThePainterLeavesIsForgottenAlsoByWhoeverReadsItLate)
+{
+    screen.PressKey(VK_MENU);
+    screen.Activate(false);
+    let_all_wait();
+    MSG message;
+    while (PeekMessage(&message, nullptr, WM_PAINT, WM_PAINT, PM_REMOVE))
+        DispatchMessage(&message);
+    screen.Activate(true);
+    screen.RunUntilIdle();
+    EXPECT_EQ(GetKeyState(VK_MENU), 0);
 }
 
 TEST_F(Windows, OnlyTheUncoveredPartIsPainted)
@@ -519,13 +539,6 @@ std::function<void(HWND, UINT, WPARAM, LPARAM)> write_down(std::string& heard)
         if (message == WM_LBUTTONDOWN || message == WM_LBUTTONUP)
             heard += message == WM_LBUTTONDOWN ? "press " : "release ";
     };
-}
-
-void let_all_wait()
-{
-    constexpr int all = 1000;
-    for (int i = 0; i < all; ++i)
-        GetAsyncKeyState(0);
 }
 } // namespace
 
