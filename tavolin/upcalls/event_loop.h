@@ -35,6 +35,9 @@ public:
 
 void dispatch_mouse_down(const EventRecord& event);
 
+// Keys wait until the brush is lifted, and come before whatever the hand does next.
+void post_keys_after_stroke();
+
 void update_window(const EventRecord& event); // lets a window draw what waits for it
 void update_all_windows();
 void redraw_windows();                                 // while nothing else is done: all input stays where it waits

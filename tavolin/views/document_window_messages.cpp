@@ -339,6 +339,7 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
             edit_area_mouse_up(event);
         if (GetCapture() == native)
             ReleaseCapture();
+        post_keys_after_stroke();
         return 0;
     }
     case WM_CAPTURECHANGED:

@@ -426,6 +426,13 @@ void forget_clicked_window(const WindowKindRec& record)
         loop().clicked = nullptr;
 }
 
+void post_keys_after_stroke()
+{
+    if (!stroke_goes_on())
+        for (const EventRecord& event : std::exchange(loop().keys_after_stroke, {}))
+            ToolboxEventQueue::Instance().Post(event);
+}
+
 bool loop_is_waiting()
 {
     return loop().waiting;

@@ -73,7 +73,9 @@ TEST_F(PaintingInWindow, KeysWaitUntilTheHandIsDone)
     screen.ReleaseButton(VK_LBUTTON);
     screen.RunUntilIdle();
     EXPECT_EQ(Pixel(480, 150), 0u);
-    MainDispatcher::Instance().DispatchEvent(EventRecord(), nullptr);
+    EventRecord kept = {};
+    ASSERT_TRUE(GetNextEvent(keyDownMask, &kept)) << "before the next stroke begins";
+    MainDispatcher::Instance().DispatchEvent(kept, nullptr);
     EXPECT_FALSE(document->path_mode);
 }
 
