@@ -227,6 +227,12 @@ void MemoryScreen::SetPace(int milliseconds)
     m_back_end->pace = milliseconds;
 }
 
+void MemoryScreen::LetWait(int steps)
+{
+    for (; steps > 0 && !m_back_end->script.empty(); --steps)
+        fetch_screen_input();
+}
+
 void MemoryScreen::RunUntilIdle(const std::function<bool()>& step)
 {
     size_t left;

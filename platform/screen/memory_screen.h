@@ -53,6 +53,9 @@ public:
     void Advance(uint32_t milliseconds);
     void SetPace(int milliseconds); // the clock moves on by that much with every step of input
 
+    // A busy program: so many steps of input have come when it looks up again.
+    void LetWait(int steps = INT32_MAX);
+
     // Handles input, paint and due timers until nothing is left to do. `step` replaces one turn of the
     // plain message loop and returns whether it did anything.
     void RunUntilIdle(const std::function<bool()>& step = {});

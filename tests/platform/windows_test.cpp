@@ -81,13 +81,6 @@ struct Windows : testing::Test {
                                place.bottom - place.top, parent, 0, nullptr, nullptr);
     }
 };
-
-void let_all_wait()
-{
-    constexpr int all = 1000;
-    for (int i = 0; i < all; ++i)
-        GetAsyncKeyState(0);
-}
 } // namespace
 
 TEST_F(Windows, AMoveAsksForTheCursorBeforeItArrives)
@@ -223,7 +216,7 @@ TEST_F(Windows, AKeyThatIsHeldWhenThePainterLeavesIsForgottenAlsoByWhoeverReadsI
 {
     screen.PressKey(VK_MENU);
     screen.Activate(false);
-    let_all_wait();
+    screen.LetWait();
     MSG message;
     while (PeekMessage(&message, nullptr, WM_PAINT, WM_PAINT, PM_REMOVE))
         DispatchMessage(&message);
@@ -567,7 +560,7 @@ TEST_F(Windows, WhatIsDoneBesideAProgressWindowComesInItsOrderWhenThatCloses)
         save();
         screen.Drag(drag.from, drag.to);
         save();
-        let_all_wait();
+        screen.LetWait();
         end_presses_on(progress);
         DestroyWindow(progress);
         screen.RunUntilIdle();
@@ -583,7 +576,7 @@ TEST_F(Windows, AStrokeThatFollowsAnAnswerAtOnceIsPainted)
     screen.WhenWaiting([this, asked = false]() mutable {
         screen.TypeKey(VK_RETURN, L"\r");
         screen.Drag({5, 280}, {30, 280});
-        let_all_wait();
+        screen.LetWait();
         return !std::exchange(asked, true);
     });
     ASSERT_EQ(MessageBoxW(frame, L"Done.", L"", MB_OK), IDOK);

@@ -39,14 +39,6 @@ int number_from(const char* name, int usual)
     return wanted ? std::atoi(wanted) : usual;
 }
 
-// The screen has brought so much, and nobody has taken it.
-void let_input_wait(int steps)
-{
-    constexpr int glances_a_step = 16, no_key = 0;
-    for (int i = 0; i < steps * glances_a_step; ++i)
-        GetAsyncKeyState(no_key);
-}
-
 std::string first_difference(const std::string& a, const std::string& b)
 {
     std::istringstream lines(a), others(b);
@@ -116,11 +108,10 @@ private:
     // The last thing has only begun when the program looks.
     void Hurry()
     {
-        constexpr int all = 60;
         for (int count = 1 + m_busy.Below(m_left); count > 0; --count) {
             --m_left;
             m_rest = m_hand->Next();
-            let_input_wait(count > 1 ? all : m_busy.Below(30));
+            Screen().LetWait(count > 1 ? INT32_MAX : m_busy.Below(30));
             if (count > 1)
                 Screen().Advance(uint32_t(m_rest));
         }
