@@ -1,7 +1,9 @@
 #include "platform/toolbox/event_queue.h"
 
 #include "platform/screen/back_end.h"
+#include "platform/screen/clock.h"
 #include "platform/toolbox/window_face.h"
+#include "platform/windows/messages.h"
 
 #include <algorithm>
 
@@ -74,4 +76,16 @@ EventRecord event_now(uint16_t what, uintptr_t message)
 {
     const POINT mouse = screen_pointer();
     return {what, message, TickCount(), {int16_t(mouse.y), int16_t(mouse.x)}, current_modifiers()};
+}
+
+uint32_t tick_count_of_message()
+{
+    const auto waited = int32_t(GetTickCount() - GetMessageTime());
+    return uint32_t((clock_milliseconds() - uint64_t(std::max(waited, 0))) * 60 / 1000);
+}
+
+EventRecord event_of_message(uint16_t what, uintptr_t message)
+{
+    const POINT place = message_point(LPARAM(GetMessagePos()));
+    return {what, message, tick_count_of_message(), {int16_t(place.y), int16_t(place.x)}, current_modifiers()};
 }

@@ -35,6 +35,11 @@ private:
 // An event of this moment.
 EventRecord event_now(uint16_t what, uintptr_t message);
 
+uint32_t tick_count_of_message(); // when the hand made the native message that was taken last: it may have waited
+
+// Of that moment, and the place that the mouse had then.
+EventRecord event_of_message(uint16_t what, uintptr_t message);
+
 // Calls the handlers of a class and kind; kEventNotHandled when none took it.
 Err tell_event_handlers(const ToolboxEvent& event);
 

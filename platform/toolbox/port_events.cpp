@@ -15,9 +15,7 @@ namespace
 
 void post_mouse(uint16_t what, uint16_t more_modifiers)
 {
-    EventRecord event = event_now(what, 0);
-    const POINT place = message_point(LPARAM(GetMessagePos()));
-    event.where = {int16_t(place.y), int16_t(place.x)};
+    EventRecord event = event_of_message(what, 0);
     event.modifiers |= more_modifiers;
     ToolboxEventQueue::Instance().Post(event);
 }
@@ -118,7 +116,7 @@ LRESULT Qmw_EventKey(HWND native, UINT message, WPARAM wparam, LPARAM lparam)
     if (key == 0)
         return 0;
     const uint64_t command_key = packed_key(command_key_of(lparam)) << command_key_in_event;
-    ToolboxEventQueue::Instance().Post(event_now(lparam & KEY_REPEATS ? autoKey : keyDown, key | command_key));
+    ToolboxEventQueue::Instance().Post(event_of_message(lparam & KEY_REPEATS ? autoKey : keyDown, key | command_key));
     return 0;
 }
 

@@ -46,7 +46,7 @@ void ButtonItem::ShowPressed(bool now)
 
 void ButtonItem::Click(const EventRecord& event)
 {
-    const uint32_t held_at = event.when + GetDblTime();
+    const uint32_t held_at = TickCount() + GetDblTime(); // a press that had to wait may be over
     Point mouse = event.where;
     ShowPressed(true);
     while (follow_mouse(mouse, held_at)) {

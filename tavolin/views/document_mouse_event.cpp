@@ -1,5 +1,6 @@
 #include "tavolin/upcalls/document_mouse_event.h"
 
+#include "platform/toolbox/event_queue.h"
 #include "platform/toolbox/port.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
@@ -25,7 +26,7 @@ DocMouseEvent event_at(POINT screen_point, HWND native, uint32_t modifiers)
     DocMouseEvent event;
     event.globalPoint = {screen_point.x, screen_point.y};
     event.modifiers = modifiers;
-    event.when = TickCount();
+    event.when = tick_count_of_message();
     if (WindowRecord* const window = document_window_around(native)) {
         event.SetWindow(window);
         event.SetGlobalPoint(event.globalPoint);

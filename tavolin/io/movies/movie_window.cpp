@@ -70,7 +70,7 @@ public:
     void Click(const EventRecord& event) override
     {
         constexpr uint32_t ticks_before_repeating = 13;
-        const uint32_t repeats_at = event.when + ticks_before_repeating;
+        const uint32_t repeats_at = TickCount() + ticks_before_repeating; // a press that had to wait may be over
         Point mouse = event.where;
         bool stepped = false;
         ShowPressed(true);

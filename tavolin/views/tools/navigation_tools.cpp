@@ -79,6 +79,7 @@ void CHandTool::TrackModal(const DocMouseEvent& event)
 {
     const std::unique_ptr<ViewDrag> pan = begin_pan(event);
     DocMouseEvent now = event;
+    const uint32_t begin = TickCount();
     while (Button()) {
         WaitMessageFor(10);
         Point place;
@@ -86,7 +87,7 @@ void CHandTool::TrackModal(const DocMouseEvent& event)
         now.SetWindowPoint({place.h, place.v});
         pan->Move(now);
     }
-    now.when = TickCount();
+    now.when = event.when + TickCount() - begin;
     pan->End(now);
     set_cursor(cursor_arrow);
     event.editArea->Invalidate();

@@ -110,6 +110,25 @@ TEST_F(ToolboxWindows, HearOfMouseAndKeys)
     DisposeWindow(document);
 }
 
+TEST_F(ToolboxWindows, EventsTellWhenAndWhereTheHandMadeThemHoweverLateTheyAreRead)
+{
+    const WindowPtr window = Open({100, 200, 200, 400}, kPaletteWindow);
+    Settle();
+    screen.SetPace(100);
+    screen.Click(250, 150);
+    screen.TypeKey('A', L"a");
+    screen.MoveMouse(390, 190);
+    screen.LetWait();
+    screen.Advance(5000);
+    const std::vector<EventRecord> events = Settle();
+    const EventRecord *const press = find(events, mouseDown), *const release = find(events, mouseUp),
+                      *const key = find(events, keyDown);
+    ASSERT_TRUE(press && release && key);
+    EXPECT_EQ(release->when - press->when, 6u);
+    EXPECT_EQ(key->where, (Point{150, 250}));
+    DisposeWindow(window);
+}
+
 TEST_F(ToolboxWindows, LoopsThatPollSeeTheMouseMove)
 {
     const WindowPtr window = Open({100, 100, 400, 500}, kPaletteWindow);
