@@ -189,10 +189,13 @@ bool text_key_down(const EventRecord& event)
     if (!edited_text(document) || !is_typed(event))
         return false;
     constexpr uint16_t keys = keyDownMask | autoKeyMask;
+    const auto types_on = [&](EventRecord& next) { // behind a press it may be meant for something else
+        return OSEventAvail(keys | mDownMask, &next) && next.what != mouseDown && is_typed(next);
+    };
     EventRecord next = event;
     do
         apply_key(document, next);
-    while (edited_text(document) && OSEventAvail(keys, &next) && is_typed(next) && GetNextEvent(keys, &next));
+    while (edited_text(document) && types_on(next) && GetNextEvent(keys, &next));
     return true;
 }
 

@@ -71,6 +71,13 @@ TEST_F(TextsOnScreen, TakeWholeLettersFromTheKeyboard)
     ASSERT_TRUE(GetNextEvent(keyDownMask, &first));
     EXPECT_TRUE(text_key_down(first)); // and those that wait behind it
     EXPECT_EQ(layer->text->placement.Text(), L"A😀");
+
+    PPostEvent(mouseDown, 0, 0); // on a tool, perhaps
+    screen.TypeText(L"l");
+    EXPECT_TRUE(text_key_down(first));
+    EXPECT_EQ(layer->text->placement.Text(), L"A😀A");
+    FlushEvents(everyEvent, 0);
+    screen.RunUntilIdle();
 }
 
 TEST_F(TextsOnScreen, LeaveNoMarksBesideThePicture)
