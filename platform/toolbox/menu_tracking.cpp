@@ -19,9 +19,9 @@ constexpr uint32_t kRest = 180;      // ms before a submenu opens or gives way
 constexpr uint32_t kLongPress = 350; // a shorter one without a move leaves the menu open
 constexpr int kMoveThreshold = 4;
 
-bool button_held()
+bool button_held() // as of the newest message: the hand may be ahead
 {
-    return (screen_keys()[VK_LBUTTON] | screen_keys()[VK_RBUTTON]) & 0x80;
+    return (GetKeyState(VK_LBUTTON) | GetKeyState(VK_RBUTTON)) & 0x8000;
 }
 
 // An unseen window that the mouse belongs to while menus are open.
@@ -68,8 +68,8 @@ bool is_mouse(UINT message)
 int32_t MenuTracker::Run(MenuHandle menu, const MenuPanel::Place& place, bool by_keyboard)
 {
     const MouseHolder holder;
-    m_start = screen_pointer();
-    m_opened_at = clock_milliseconds();
+    m_start = message_point(LPARAM(GetMessagePos()));
+    m_pressed_at = GetMessageTime();
     m_pressed_inside = button_held();
     Open(menu, place);
     if (by_keyboard)
@@ -237,7 +237,7 @@ void MenuTracker::Press(POINT point)
 void MenuTracker::Release(POINT point)
 {
     const bool moved = std::abs(point.x - m_start.x) > kMoveThreshold || std::abs(point.y - m_start.y) > kMoveThreshold;
-    const bool counts = moved || clock_milliseconds() - m_opened_at >= kLongPress;
+    const bool counts = moved || GetMessageTime() - m_pressed_at >= kLongPress;
     if (!std::exchange(m_pressed_inside, false) || !counts)
         return;
     const int level = LevelAt(point);

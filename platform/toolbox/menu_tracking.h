@@ -46,6 +46,6 @@ private:
     bool m_done = false;
     bool m_pressed_inside = false; // a release counts
     POINT m_start{};
-    uint64_t m_opened_at = 0;
+    uint32_t m_pressed_at = 0;
     uint64_t m_rested_since = 0; // 0: nothing to follow
 };

@@ -51,9 +51,15 @@ TEST_F(Menus, ReadTheMarksOfDefinitions)
 
 TEST_F(Menus, AnswerWhatWasClicked)
 {
-    screen.Click(25, 10); // "File" stays open
-    screen.Click(40, 24 + 4 + 33);
-    EXPECT_EQ(ChooseInBar(), 100 << 16 | 2);
+    for (const bool program_is_busy : {false, true}) {
+        screen.Click(25, 10); // "File" stays open
+        screen.Click(40, 24 + 4 + 33);
+        if (program_is_busy) {
+            screen.LetWait();
+            screen.Advance(1000);
+        }
+        EXPECT_EQ(ChooseInBar(), 100 << 16 | 2);
+    }
 }
 
 TEST_F(Menus, AnswerAPressThatIsReleasedOnAnItem)
