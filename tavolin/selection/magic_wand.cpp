@@ -429,7 +429,8 @@ void magic_wand_add(canvas* document, Point point)
     if (now.document != document || now.target != wand_target(document))
         return;
     const Rect area = area_of(*now.target);
-    if (!MacPtInRect(point, &area))
+    const bool is_new = now.others.empty() || now.others.back() != point; // pens move by less than a pixel, too
+    if (!MacPtInRect(point, &area) || !is_new)
         return;
     now.others.push_back(point);
     const uint32_t clicked = colour_at(*now.target, point);

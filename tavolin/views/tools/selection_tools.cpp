@@ -157,6 +157,7 @@ void CMagicWandTool::MouseDown(const DocMouseEvent& event)
     if (TakeOtherPress(event))
         return;
     painted = true;
+    begin_trail(event);
     BeginSelecting(event);
 }
 
@@ -171,9 +172,12 @@ void CMagicWandTool::MouseMove(const DocMouseEvent& event)
 {
     CSelectingTool::MouseMove(event);
     const Point point = event.PicturePoint();
-    if (m_area && event.editArea == m_area)
-        magic_wand_add(event.picture, point);
-    else if (m_limit.Area() && event.editArea == m_limit.Area())
+    if (m_area && event.editArea == m_area) {
+        for (const TNxPoint place : trail_until(event)) {
+            const TNxPoint fixed = event.picture->WindowFixedToPictureFixed(place);
+            magic_wand_add(event.picture, {int16_t(fixed.y >> 16), int16_t(fixed.x >> 16)});
+        }
+    } else if (m_limit.Area() && event.editArea == m_limit.Area())
         m_limit.Move({std::min(m_first.v, point.v), std::min(m_first.h, point.h), std::max(m_first.v, point.v),
                       std::max(m_first.h, point.h)});
 }

@@ -175,6 +175,19 @@ TEST_F(ToolsInWindow, SelectAnewWithAClickInsideTheSelection)
     EXPECT_FALSE(IsSelected(20, 100));
 }
 
+TEST_F(ToolsInWindow, SelectAllColoursThatTheWandIsDraggedAcrossAlsoInAHurry)
+{
+    fill_picture_rect(document, {0, 200, 300, 300}, 0xE08040, true, false);
+    fill_picture_rect(document, {0, 300, 300, 400}, 0x4080E0, true, false);
+    new_tool(ToolKind::MagicWand);
+    const POINT from = OnScreen(100, 100), to = OnScreen(350, 100);
+    screen.SetPace(10);
+    screen.Drag(from, to, 5);
+    screen.LetWait();
+    screen.RunUntilIdle();
+    EXPECT_TRUE(IsSelected(100, 100) && IsSelected(250, 100) && IsSelected(350, 100));
+}
+
 TEST_F(ToolsInWindow, EraseWithABrushOfTheirOwn)
 {
     BrushVariant spray = PlainBrush();
