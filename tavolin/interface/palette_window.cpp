@@ -287,13 +287,14 @@ bool follow_mouse(Point& place, uint32_t at_once)
 {
     for (;;) {
         Delay(1, nullptr);
+        const bool is_held = StillDown(); // asked first: the last move may come with the release, in between
         Point now;
         GetMouse(&now);
         if (now != place) {
             place = now;
             return true;
         }
-        if (!StillDown())
+        if (!is_held)
             return false;
         if (TickCount() >= at_once)
             return true;
