@@ -5,6 +5,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/marquee.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/undo_steps.h"
@@ -75,6 +76,7 @@ const ScriptCommands commands = {shift_script};
 PatternShift::PatternShift(canvas& document) : m_document(document), m_change(document)
 {
     prepare_undo_with_selection(&document, nullptr, int16_t(shift_opcode));
+    dry_within_step(document);
 }
 
 void PatternShift::MoveBy(int dh, int dv)

@@ -1,6 +1,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/layer_removal.h"
 #include "tavolin/scripts/number_commands.h"
@@ -42,6 +43,7 @@ constexpr SettingsCommand drop_record = {"drop_floating_selection", 34, on_a_lay
 // Whatever the layer's transparency; what is selected stays selected.
 void copy_colours(const layer& from, canvas& document, const Rect& area)
 {
+    dry_within_step(document);
     std::vector<uint32_t> row(size_t(rect_width(area)));
     for (int v = area.top; v < area.bottom; ++v) {
         from.pixels->pb_get_extended(v - from.origin_v, area.left - from.origin_h, int(row.size()), row.data());

@@ -19,6 +19,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/annotations.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_rows.h"
@@ -178,6 +179,7 @@ Rect bounds_of_all(cruiser& item)
 
 void flatten_into(canvas& document, cruiser& item, picture& target)
 {
+    dry_within_step(target); // or it would lie on what comes now
     flatten_item(document, item, target, OwnMask::Applied);
 }
 

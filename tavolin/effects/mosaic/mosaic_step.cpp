@@ -1,6 +1,7 @@
 #include "tavolin/effects/mosaic/mosaic_step.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/effects/mosaic/mosaic_rendering.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
 #include "tavolin/scripts/script_commands.h"
@@ -66,6 +67,7 @@ private:
 void begin_mosaic_step(canvas& document, MosaicCommand command)
 {
     prepare_undo_rect(&document, document.Whole(), int16_t(command));
+    dry_within_step(document); // tiles and grout lie on top
 }
 
 void MosaicStep::Begin(MosaicCommand command)

@@ -1,4 +1,5 @@
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/document/wet_area.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include "riplib/picture_database.h"
@@ -188,8 +189,10 @@ TEST_F(LayerEffects, ShiftPatternsRound)
 {
     fill(*document, {395, 100, 400, 101}, 0x00FF00);
     fill(*document, {50, 597, 51, 598}, 0xFF0000);
+    wet_area(*document, {200, 300, 201, 301});
     play_text("shift_pattern dx 3 dy 0\n");
     EXPECT_EQ(ColourAt(50, 0), 0xFF0000u);
+    EXPECT_NE(ColourAt(200, 303), white);
     play_text("shift_pattern dx -3 dy 0\n");
     document->wrap_on = true;
     document->wrap_kind = WrapKind::ShiftedRows;

@@ -1,8 +1,11 @@
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/document/wet_area.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include "riplib/picture_database.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/effects/mosaic/mosaic_rendering.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
 #include "tavolin/effects/mosaic/tile_selection.h"
@@ -63,6 +66,20 @@ TEST_F(MosaicTest, LaysEvenTilesWithGroutBetweenThem)
     mosaic_tool().settings.width = 0;
     LayRow(10, 112, 150);
     EXPECT_EQ(mosaic.TileCount(), 10);
+}
+
+TEST_F(MosaicTest, LiesOnWetPaint)
+{
+    wet_area(*document, {10, 10, 100, 100});
+    mosaic_start_canvas(*document, grout);
+    LayRow(10, 112, 50);
+    std::vector<uint32_t> row(112);
+    composite_row(document.get(), 50, 0, 112, row.data());
+    EXPECT_EQ(row[15] & 0xFFFFFF, red);
+    EXPECT_EQ(row[21] & 0xFFFFFF, grout);
+    undo_last(false);
+    undo_last(false);
+    EXPECT_TRUE(has_wet_paint(*document));
 }
 
 TEST_F(MosaicTest, CutsTilesWhereOthersLie)

@@ -4,6 +4,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_dropping.h"
@@ -20,6 +21,7 @@
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/ui_conditions.h"
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/document/wet_area.h"
 
 #include "riplib/picture_database.h"
 
@@ -164,6 +166,23 @@ TEST_F(Floaters, JoinTheLayerThatHoldsThem)
     EXPECT_EQ(Look(), before);
     undo_last(false);
     EXPECT_FALSE(list_is_empty(&source->members));
+    EXPECT_EQ(Look(), before);
+}
+
+TEST_F(Floaters, LieOnWetPaintWhenTheyAreDropped)
+{
+    wet_area(*document, {10, 10, 100, 100});
+    layer* const holder = add_layer({0, 0, 200, 200}, clear);
+    wet_area(*holder, {120, 120, 180, 180});
+    fill(*add_layer({50, 50, 150, 150}, clear), {50, 50, 150, 150}, 0x00F0E0D0);
+    const std::vector<uint32_t> before = Look();
+    ASSERT_NE(before[20 * 600 + 20], white);
+    drop_all_command();
+    EXPECT_EQ(Look(), before);
+    undo_last(false);
+    EXPECT_EQ(Look(), before);
+    EXPECT_TRUE(has_wet_paint(*document));
+    redo_last();
     EXPECT_EQ(Look(), before);
 }
 
