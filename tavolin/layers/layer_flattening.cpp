@@ -15,6 +15,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
@@ -35,6 +36,8 @@
 #include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
+#include <list>
+#include <optional>
 #include <vector>
 
 namespace
@@ -161,6 +164,46 @@ void flatten_item(canvas& document, cruiser& item, picture& target, OwnMask mask
     });
 }
 
+// What floats on a layer has its opacity and its mask. While it becomes a part of the layer's paint, which is weakened
+// by both later, it does without them; the mask counts where it is another one by now.
+class FloaterAsPaint
+{
+public:
+    FloaterAsPaint(const canvas& document, cruiser& floater, layer& holder, OwnMask holders)
+        : m_floater(static_cast<layer&>(floater)), m_opacity(m_floater.opacity)
+    {
+        constexpr int64_t opaque = 0xFFFF;
+        if (holder.opacity != 0)
+            m_floater.opacity = uint16_t(std::min(opaque, m_opacity * opaque / holder.opacity));
+        m_is_masked_alike = holders == OwnMask::LeftOut && IsMaskedLike(document, holder);
+        if (m_is_masked_alike)
+            m_floater.layer_mask->mask_enabled = false;
+    }
+    ~FloaterAsPaint()
+    {
+        m_floater.opacity = m_opacity;
+        if (m_is_masked_alike)
+            m_floater.layer_mask->mask_enabled = true;
+    }
+    FloaterAsPaint(const FloaterAsPaint&) = delete;
+    FloaterAsPaint& operator=(const FloaterAsPaint&) = delete;
+
+private:
+    bool IsMaskedLike(const canvas& document, layer& holder) const
+    {
+        for (cruiser* const masked : {static_cast<cruiser*>(&m_floater), static_cast<cruiser*>(&holder)}) {
+            if (!masked->layer_mask || !masked->layer_mask->mask_enabled)
+                return false;
+            sync_layer_mask_geometry(masked, document.bounds, false);
+        }
+        return is_same_mask(*m_floater.layer_mask, *holder.layer_mask, m_floater.bounds);
+    }
+
+    layer& m_floater;
+    const uint16_t m_opacity;
+    bool m_is_masked_alike = false;
+};
+
 bool collapse_command(const ScriptCall& call)
 {
     return run_bare_script_command(call, collapse_record, collapse_command, [] { collapse_layers(); });
@@ -180,6 +223,9 @@ Rect bounds_of_all(cruiser& item)
 void flatten_into(canvas& document, cruiser& item, picture& target)
 {
     dry_within_step(target); // or it would lie on what comes now
+    std::optional<FloaterAsPaint> part;
+    if (layer* const holder = floats_on(item); holder == &target)
+        part.emplace(document, item, *holder, OwnMask::LeftOut);
     flatten_item(document, item, target, OwnMask::Applied);
 }
 
@@ -218,6 +264,10 @@ layer* layer_with_floaters(canvas& document, const layer& original, OwnMask mask
     constexpr uint16_t opaque = 0xFFFF;
     cruiser* const held = const_cast<layer*>(&original); // which stays as it is
     auto& attributes = static_cast<layer&>(*held);
+    std::list<FloaterAsPaint> floaters;
+    for (cruiser& floater : list_members<cruiser>(attributes.members))
+        if (as_blended_layer(&floater))
+            floaters.emplace_back(document, floater, attributes, mask);
     const uint16_t opacity = std::exchange(attributes.opacity, opaque);
     const int16_t method = attributes.composite_method;
     if (method != dye_method)

@@ -7,7 +7,6 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
-#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
@@ -111,21 +110,12 @@ cruiser* copy_whole_layer(canvas& document)
     return copy;
 }
 
-// What it hides stays hidden.
-bool take_mask(const canvas& document, cruiser* source, layer& copy)
-{
-    if (!source || !source->layer_mask || copy.layer_mask)
-        return true;
-    sync_layer_mask_geometry(source, document.bounds, false);
-    return copy_layer_mask(source, &copy, document.bounds) && sync_layer_mask_geometry(&copy, document.bounds, true);
-}
-
 cruiser* copy_selected_area(canvas& document, const CopiedArea& copied)
 {
     cruiser* const source = copied.target.layer_target ? document.current_layer : nullptr;
     OwnedCruiser<layer> copy(
         lift_selected(document, source ? static_cast<picture&>(*source) : document, copied.lifted));
-    if (!copy || !take_mask(document, source, *copy)) {
+    if (!copy) {
         show_alert_message(message_nothing_changed);
         return nullptr;
     }

@@ -4,7 +4,9 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/wet/impasto.h"
@@ -102,10 +104,20 @@ layer* lift_medium(canvas& document, picture& source)
     return copy;
 }
 
+// What it hides stays hidden.
+bool take_mask(const canvas& document, picture& source, layer& copy)
+{
+    if (!source.layer_mask || copy.layer_mask)
+        return true;
+    sync_layer_mask_geometry(&source, document.bounds, false);
+    return copy_layer_mask(&source, &copy, document.bounds) && sync_layer_mask_geometry(&copy, document.bounds, true);
+}
+
 } // namespace
 
 layer* lift_selected(canvas& document, picture& source, const LiftedArea& lifted)
 {
     const bool is_medium = source.type == CruiserType::WaterColor || source.type == CruiserType::LiquidInk;
-    return is_medium ? lift_medium(document, source) : lift_image(document, source, lifted);
+    OwnedCruiser<layer> copy(is_medium ? lift_medium(document, source) : lift_image(document, source, lifted));
+    return copy && take_mask(document, source, *copy) ? copy.release() : nullptr;
 }

@@ -6,8 +6,8 @@ struct canvas;
 struct layer;
 struct picture;
 
-// Copies of what is selected in a document or in one of its layers. They lie where it lay, stand in no list yet, and
-// have neither name nor methods.
+// Copies of what is selected in a document or in one of its layers, with the layer's mask. They lie where it lay, stand
+// in no list yet, and have neither name nor methods.
 
 struct LiftedArea {
     Rect area = {};      // in document coordinates

@@ -54,6 +54,7 @@ layer* lift(canvas& document, picture& source, const LiftedArea& floated)
         return floater;
     }
     const auto& from = static_cast<const layer&>(source);
+    floater->opacity = from.opacity;
     floater->composite_method = from.composite_method;
     floater->depth_method = from.depth_method;
     std::wstring name;

@@ -2,6 +2,7 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/wet_paint.h"
@@ -12,6 +13,7 @@
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_order.h"
+#include "tavolin/layers/shown_item.h"
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/layers/wet/water_color_commands.h"
 #include "tavolin/layers/wet/water_color_layer.h"
@@ -166,6 +168,49 @@ TEST_F(Floaters, JoinTheLayerThatHoldsThem)
     EXPECT_EQ(Look(), before);
     undo_last(false);
     EXPECT_FALSE(list_is_empty(&source->members));
+    EXPECT_EQ(Look(), before);
+}
+
+// Half of it hidden by a mask, and weak.
+TEST_F(Floaters, LookAsTheirLayerDoes)
+{
+    layer* const holder = add_layer({0, 0, 100, 100}, 0x000000FF);
+    holder->opacity = 0x9999;
+    ASSERT_TRUE(create_layer_mask_covering(holder, document->bounds, 255));
+    const std::vector<uint8_t> weak(20, 0x60), hidden(30, 0);
+    for (int v = 0; v < 100; ++v) {
+        holder->layer_mask->database->pb_put_mask_packed(v, 30, int(weak.size()), weak.data());
+        holder->layer_mask->database->pb_put_mask_packed(v, 50, int(hidden.size()), hidden.data());
+    }
+    make_current(*document, holder);
+    const std::vector<uint32_t> before = Look();
+    Select({10, 10, 90, 90});
+    ASSERT_TRUE(float_selection_to_layer(document.get(), holder, {.rectangular = true}));
+    EXPECT_EQ(Look(), before);
+
+    for (const OwnMask mask : {OwnMask::Applied, OwnMask::LeftOut}) {
+        layer* const both = layer_with_floaters(*document, *holder, mask);
+        ASSERT_TRUE(both);
+        put_layer(*both, top_of(*document));
+        if (mask == OwnMask::LeftOut) {
+            ASSERT_TRUE(copy_layer_mask(holder, both, document->bounds));
+        }
+        const HiddenFloaters alone(*holder);
+        holder->flags |= cruiser_flag::hidden;
+        EXPECT_EQ(Look(), before);
+        holder->flags &= ~cruiser_flag::hidden;
+        take_layer_out(*both);
+        release_cruiser(both);
+    }
+
+    const uint16_t opacity = Current()->opacity;
+    ASSERT_TRUE(drop_layer(document.get(), nullptr, false));
+    EXPECT_EQ(Look(), before);
+    holder->layer_mask->mask_enabled = false;
+    EXPECT_EQ(holder->pixels->GetPixel(60 - holder->origin_v, 60 - holder->origin_h), 0x000000FFu) << "as before";
+    holder->layer_mask->mask_enabled = true;
+    undo_last(false);
+    EXPECT_EQ(Current()->opacity, opacity);
     EXPECT_EQ(Look(), before);
 }
 
