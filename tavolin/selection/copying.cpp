@@ -262,6 +262,8 @@ bool cut_selection()
         cut_edited_text();
         return true;
     }
+    if (!commit_before_erasing(*document))
+        return false;
     bool done = false;
     {
         const ScriptRecordingPause one_record;

@@ -16,6 +16,7 @@
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_removal.h"
 #include "tavolin/layers/operation_target.h"
+#include "tavolin/layers/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/erasing.h"
@@ -109,7 +110,8 @@ Erased erase_pixels(canvas& document, uint16_t opcode)
 
 bool refuse_erasing(canvas& document)
 {
-    return (picture_has_selection(&document) || MaskValues(document).Exist()) && refuse_locked_target(document);
+    return ((picture_has_selection(&document) || MaskValues(document).Exist()) && refuse_locked_target(document)) ||
+           !commit_before_erasing(document);
 }
 
 // What is painted now: a mask, a layer, or the document. Not possible: nothing is selected in it.
@@ -247,6 +249,14 @@ void delete_selection()
         return;
     }
     only_mask ? record_script_opcode(clear_mask_opcode) : record_delete(false);
+}
+
+bool commit_before_erasing(canvas& document)
+{
+    cruiser* const current = document.current_layer;
+    const bool shows_source = current && current->type == CruiserType::Image && !is_plain_image(*current);
+    return !shows_source || is_script_playing() || layer_is_locked(*current) || !picture_has_selection(&document) ||
+           MaskValues(document).Exist() || confirm_commit_dynamic_layer(current);
 }
 
 void cut_pixels(canvas& document, uint16_t opcode)

@@ -13,6 +13,11 @@ void delete_selection();
 // The Clear command: the selection stays. Without one, as delete_selection.
 void clear_selection_contents();
 
+// Before selected pixels of the current layer go. A placed picture becomes plain pixels, as for effects: else it would
+// show them again with its next transform. Scripts that play do this where it was recorded. False: the painter keeps it
+// as it is.
+bool commit_before_erasing(canvas& document);
+
 // All of the document's own pixels become paper. False: they are, and nothing is selected.
 bool clear_document(canvas& document);
 bool clear_picture(); // the painter's command, recorded in scripts

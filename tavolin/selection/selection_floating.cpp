@@ -18,6 +18,7 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/deletion.h"
 #include "tavolin/selection/erasing.h"
 #include "tavolin/selection/lifting.h"
 #include "tavolin/undo/document_change.h"
@@ -178,6 +179,11 @@ bool float_selection_to_layer(canvas* document, picture* source, const FloatOpti
 {
     if (!picture_has_selection(document) || refuse_locked_layer(source))
         return false;
+    if (source == document->current_layer) {
+        if (!commit_before_erasing(*document))
+            return false;
+        source = static_cast<picture*>(document->current_layer);
+    }
     const BusyCursor busy;
     DocumentChange change(*document);
     {

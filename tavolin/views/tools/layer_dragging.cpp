@@ -27,6 +27,7 @@
 #include "tavolin/layers/layer_transfer.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/portfolio_naming.h"
+#include "tavolin/selection/deletion.h"
 #include "tavolin/selection/selection_floating.h"
 #include "tavolin/shapes/shape_transforms.h"
 #include "tavolin/text/text_block.h"
@@ -275,8 +276,14 @@ void drag_layers(canvas* document, const EventRecord& press, const LayerDragOpti
         point_in_selection(document, document->WindowToPicturePoint(pressed), &rectangular) || options.inside_selection;
     if (in_selection && refuse_locked_layer(document->current_layer))
         return;
-    const bool floated =
-        in_selection && !shows_channel(*document) && float_selection(document, rectangular, options.copy);
+    const bool floats = in_selection && !shows_channel(*document);
+    const cruiser* const placed = document->current_layer;
+    if (floats && !commit_before_erasing(*document))
+        return;
+    const bool is_over = document->current_layer != placed && !StillDown(); // the pointer has answered a question since
+    const bool floated = floats && float_selection(document, rectangular, options.copy);
+    if (floated && is_over)
+        return;
 
     const PickedLayer picked = options.use_current || floated
                                    ? PickedLayer{document->current_layer}

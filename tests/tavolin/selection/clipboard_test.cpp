@@ -13,6 +13,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/wet/water_color_commands.h"
 #include "tavolin/layers/wet/water_color_layer.h"
@@ -20,18 +21,22 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
+#include "tavolin/selection/deletion.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_floating.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/selection/system_clipboard.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_clipboard.h"
+#include "tavolin/transforms/reference_layers.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "platform/drawing/bitmap.h"
 #include "riplib/picture_database.h"
+
+#include <functional>
 
 namespace
 {
@@ -102,6 +107,25 @@ TEST_F(Clipboard, LaysPaintWhereItLayOrInTheMiddleOfSmallerPictures)
         EXPECT_EQ(painted_bounds(*smaller, *smaller->current_layer), (Rect{55, 70, 95, 130}));
     }
     set_current_document(document.get());
+}
+
+// Else the next transform would bring it back from the source.
+TEST_F(Clipboard, TakesAwayWhatPlacedPicturesShow)
+{
+    const auto float_part = [this] {
+        EXPECT_TRUE(float_selection_to_layer(document.get(), Current(), {.rectangular = true}));
+        EXPECT_TRUE(drop_layer(document.get(), nullptr, false));
+    };
+    const std::function<void()> commands[] = {delete_selection, clear_selection_contents, [] { cut_selection(); },
+                                              float_part};
+    for (const auto& command : commands) {
+        MakeCurrent(add_layer({0, 0, 100, 100}, 0x000000FF));
+        free_transform_current_layer();
+        ASSERT_TRUE(is_reference_layer(*Current()));
+        make_rectangle_selection(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+        command();
+        EXPECT_TRUE(is_plain_image(*Current()));
+    }
 }
 
 TEST_F(Clipboard, PastesWhatWasCopiedAsOftenAsWanted)
