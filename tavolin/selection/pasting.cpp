@@ -69,10 +69,10 @@ bool covers_picture_of_this_size(const canvas& document, const Rect& bounds)
 // In the middle of what is shown comes what is painted: a layer of a larger picture reaches far beyond it.
 Point centred_corner(const canvas& document, cruiser& item)
 {
-    const Rect bounds = get_layer_bounds(item);
-    if (covers_picture_of_this_size(document, bounds))
-        return {bounds.top, bounds.left}; // a whole picture belongs onto the other, whatever part of it is shown
-    const Rect paint = painted_bounds(document, item);
+    const Rect bounds = get_layer_bounds(item), paint = painted_bounds(document, item);
+    // A whole picture belongs onto the other, whatever part of it is shown, unless that was cropped since.
+    if (covers_picture_of_this_size(document, bounds) && !is_empty_rect(common_rect(paint, document.Whole())))
+        return {bounds.top, bounds.left};
     const auto corner = [](int64_t centre, int side) { return int((centre - side * 0x8000LL + 0x8000) >> 16); };
     const TNxPoint centre = document.view_state.view_centre;
     const int left = corner(centre.x, rect_width(paint)), top = corner(centre.y, rect_height(paint));

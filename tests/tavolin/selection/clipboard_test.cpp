@@ -28,6 +28,7 @@
 #include "tavolin/selection/system_clipboard.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_clipboard.h"
+#include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/event_loop.h"
@@ -107,6 +108,18 @@ TEST_F(Clipboard, LaysPaintWhereItLayOrInTheMiddleOfSmallerPictures)
         EXPECT_EQ(painted_bounds(*smaller, *smaller->current_layer), (Rect{55, 70, 95, 130}));
     }
     set_current_document(document.get());
+}
+
+TEST_F(Clipboard, PastesIntoAPictureThatWasCroppedSince)
+{
+    layer* const source = add_layer(document->Whole(), clear);
+    fill(*source, {300, 500, 320, 540}, 0x000000FF);
+    MakeCurrent(source);
+    ASSERT_TRUE(copy_selection());
+    ASSERT_TRUE(set_canvas_area(document.get(), {0, 0, 200, 300}));
+    document->view_state.view_centre = {150 << 16, 100 << 16};
+    ASSERT_TRUE(paste_clipboard());
+    EXPECT_EQ(painted_bounds(*document, *Current()), (Rect{90, 130, 110, 170}));
 }
 
 // Else the next transform would bring it back from the source.
