@@ -238,14 +238,18 @@ void clipboard_contents::Take(cruiser* copied, canvas* source)
 void read_on_paper(layer& shown, int row, uint32_t paper, std::vector<uint32_t>& pixels)
 {
     const int v = shown.bounds.top - shown.origin_v + row, h = shown.bounds.left - shown.origin_h;
-    const auto count = int(pixels.size());
-    std::vector<uint32_t> own(pixels.size());
-    read_layer_row(&shown, v, h, count, own.data());
+    read_layer_row(&shown, v, h, int(pixels.size()), pixels.data());
+    lay_on_paper(shown, row, paper, pixels);
+}
+
+void lay_on_paper(layer& shown, int row, uint32_t paper, std::vector<uint32_t>& pixels)
+{
+    const std::vector<uint32_t> own = pixels;
     std::ranges::fill(pixels, paper & 0xFFFFFF);
     const bool weighed = std::exchange(shown.path_mode, false);
     const PaintCombiner combiner = layer_float_combine_setup(&shown, false);
     shown.path_mode = weighed;
-    combiner.Lay(pixels.data(), own.data(), count, {int16_t(row), 0});
+    combiner.Lay(pixels.data(), own.data(), int(own.size()), {int16_t(row), 0});
     for (size_t i = 0; i < pixels.size(); ++i)
         pixels[i] = (pixels[i] & 0xFFFFFF) | (own[i] & 0xFF000000);
 }

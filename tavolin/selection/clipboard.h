@@ -37,6 +37,7 @@ void empty_clipboard(); // before something is copied
 
 // A row of a layer's bounds as it looks on paper of that colour. The top bytes are the layer's own.
 void read_on_paper(layer& shown, int row, uint32_t paper, std::vector<uint32_t>& pixels);
+void lay_on_paper(layer& shown, int row, uint32_t paper, std::vector<uint32_t>& pixels); // which were read already
 
 // Commands on the current document; false: nothing was done. While a text is edited, its letters count.
 bool copy_selection();

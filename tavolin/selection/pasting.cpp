@@ -171,11 +171,14 @@ void copy_plane(const layer& from, const picture_database& source, const canvas&
     }
 }
 
+// Without the paint that is still wet: it stays so.
 void copy_pixels(layer& from, canvas& document)
 {
     std::vector<uint32_t> row(static_cast<size_t>(document.width));
     for (int v = 0; v < document.height; ++v) {
-        read_on_paper(from, v, document.paper_color, row);
+        from.pixels->pb_get(v + from.bounds.top - from.origin_v, from.bounds.left - from.origin_h, document.width,
+                            row.data());
+        lay_on_paper(from, v, document.paper_color, row);
         document.pixels->pb_put(v, 0, document.width, row.data());
     }
 }
