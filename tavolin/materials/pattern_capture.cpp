@@ -14,8 +14,10 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/document_run.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/pixels/resampling.h"
@@ -97,6 +99,8 @@ OwnedCruiser<layer> capture_tile(canvas& document)
             std::ranges::for_each(row, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
         } else {
             read_layer_row(source, v, area.left, width, row.data());
+            if (source->layer_mask && source->layer_mask->mask_enabled)
+                weaken_by_mask(*source, {v + source->origin_v, area.left + source->origin_h, width}, row.data());
         }
         tile->pixels->pb_put(v - area.top, 0, width, row.data());
     }

@@ -8,13 +8,18 @@
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/wet_paint.h"
+#include "tavolin/layers/layer_copies.h"
+#include "tavolin/masks/layer_mask_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/system_clipboard.h"
 #include "tavolin/text/text_clipboard.h"
 #include "tavolin/text/text_commands.h"
 #include "tavolin/text/text_layers.h"
+#include "tavolin/undo/undo_changes.h"
 #include "tavolin/upcalls/ui_conditions.h"
 
 #include <algorithm>
@@ -233,6 +238,25 @@ void clipboard_contents::Take(cruiser* copied, canvas* source)
     const layer* const painted = as_painted_layer(item);
     if (painted && database_ref_is_valid(painted->depth_plane) && source->impasto_display && source->impasto_map)
         impasto_map = std::make_shared<CEmap>(*source->impasto_map);
+}
+
+OwnedCruiser<layer> unmasked_copy(layer& copied)
+{
+    const layer_mask_channel* const mask = copied.layer_mask;
+    if (!mask || !mask->mask_enabled) {
+        copied.use_count = int16_t(std::max<int>(copied.use_count, 1) + 1); // its first owner may not have counted
+        return OwnedCruiser<layer>(&copied);
+    }
+    OwnedCruiser<layer> shown(static_cast<layer*>(copy_layer_to_new_layer(&copied)));
+    if (shown && !shown->layer_mask) // no picture is open
+        shown->layer_mask = duplicate_layer_mask(*mask);
+    if (!shown || !shown->layer_mask)
+        return nullptr;
+    const UndoRecordingPause no_step;
+    dry_within_step(*shown);
+    apply_layer_mask_pixels(shown.get());
+    free_layer_mask(shown.get());
+    return shown;
 }
 
 void read_on_paper(layer& shown, int row, uint32_t paper, std::vector<uint32_t>& pixels)

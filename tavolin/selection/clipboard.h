@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/types.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/upcalls/ended_pictures.h"
 
 #include <cstdint>
@@ -34,6 +35,9 @@ public:
 };
 clipboard_contents& get_clipboard_contents();
 void empty_clipboard(); // before something is copied
+
+// What shows of copied paint: a layer without a mask, itself where it has none. Null: no memory.
+OwnedCruiser<layer> unmasked_copy(layer& copied);
 
 // A row of a layer's bounds as it looks on paper of that colour. The top bytes are the layer's own.
 void read_on_paper(layer& shown, int row, uint32_t paper, std::vector<uint32_t>& pixels);

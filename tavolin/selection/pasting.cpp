@@ -295,7 +295,8 @@ bool paste_into_new_picture()
     if (!from || is_empty_rect(from->bounds))
         return false;
     const BusyCursor busy;
-    canvas* const document = new_picture_from(clipboard, *from);
+    const OwnedCruiser<layer> shown = unmasked_copy(*from);
+    canvas* const document = shown ? new_picture_from(clipboard, *shown) : nullptr;
     if (!document || !open_document_window(document)) {
         show_alert_message(no_new_document);
         return false;

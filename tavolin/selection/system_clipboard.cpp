@@ -158,10 +158,11 @@ void export_clipboard_to_scrap()
     if (shared().busy || !shared().newer)
         return;
     const clipboard_contents& clipboard = get_clipboard_contents();
-    layer* const shown = as_blended_layer(clipboard.item);
-    if (shown && !is_empty_rect(shown->bounds) && may_export(shown->bounds)) {
+    layer* const copied = as_blended_layer(clipboard.item);
+    if (copied && !is_empty_rect(copied->bounds) && may_export(copied->bounds)) {
         const BusyCursor busy;
-        if (!put_picture_on_scrap(picture_on_paper(*shown, clipboard.impasto_map.get())))
+        const OwnedCruiser<layer> shown = unmasked_copy(*copied);
+        if (!shown || !put_picture_on_scrap(picture_on_paper(*shown, clipboard.impasto_map.get())))
             show_alert_message(export_failed);
     }
     shared().changes = InfoScrap()->scrapCount;

@@ -83,10 +83,11 @@ std::optional<EffectCopy> picture_in_blobs(int16_t filling)
         auto* const copied = get_clipboard_contents().item;
         if (!copied || !is_plain_image(*copied))
             return {};
-        auto& shown = static_cast<layer&>(*copied);
-        const Rect area = common_rect(moved_rect(shown.bounds, -shown.origin_h, -shown.origin_v), shown.Whole());
+        const OwnedCruiser<layer> shown = unmasked_copy(static_cast<layer&>(*copied));
+        const Rect area =
+            shown ? common_rect(moved_rect(shown->bounds, -shown->origin_h, -shown->origin_v), shown->Whole()) : Rect{};
         if (!is_empty_rect(area))
-            return EffectCopy(PictureToShow(shown, area), area);
+            return EffectCopy(PictureToShow(*shown, area), area);
     }
     if (picture* const source = clone_points().clone_source; filling == kCloneSource && source) {
         const Rect area = source->Whole();

@@ -4,7 +4,9 @@
 
 #include "platform/toolbox/paths.h"
 #include "riplib/picture_database.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/engine/clone_points.h"
+#include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/current_pattern.h"
@@ -109,6 +111,25 @@ TEST_F(Patterns, AreCapturedFromTheSelection)
     EXPECT_EQ(document->wrap_shift, 300) << "what is seen in the palette";
     EXPECT_EQ(get_current_pattern()->wrap_shift, 60) << "not what lies behind it";
     forget_clone_source(document.get());
+}
+
+TEST_F(Patterns, LeaveOutWhatALayersMaskHides)
+{
+    const Owned<canvas> document(new_document(400, 600, "", 0x00FFFFFF, false));
+    set_current_document(document.get());
+    const ShownPixels view(*document);
+    layer* const masked = new_layer_in_rect(document.get(), {100, 100, 140, 160}, {.with_undo = false});
+    fill_picture_rect(masked, masked->Whole(), 0x00FF0000, true, false);
+    ASSERT_TRUE(create_layer_mask_covering(masked, document->bounds, 255));
+    const std::vector<uint8_t> hidden(130);
+    for (int v = 0; v < 400; ++v)
+        masked->layer_mask->database->pb_put_mask_packed(v, 0, int(hidden.size()), hidden.data());
+    make_rectangle_selection(document.get(), {100, 100, 140, 160}, SelectionMode::Replace);
+    play_text("capture_pattern wrap_around 0 half_drop_offset 0 name \"Half\"");
+    const picture& half = *get_current_pattern();
+    ASSERT_EQ(half.width, 60);
+    EXPECT_EQ(half.pixels->GetPixel(20, 29) >> 24, 0xFFu);
+    EXPECT_EQ(half.pixels->GetPixel(20, 30), 0x00FF0000u);
 }
 
 TEST_F(Patterns, OfOneNameInTwoLibrariesAreToldApart)

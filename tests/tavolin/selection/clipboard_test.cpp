@@ -1,20 +1,25 @@
 #include "tavolin/selection/clipboard.h"
 
+#include "platform/renderer/density_tables.h"
 #include "platform/screen/answers.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/pictures.h"
 #include "platform/toolbox/scrap.h"
 #include "platform/windows/services.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_options.h"
+#include "tavolin/layers/layer_removal.h"
+#include "tavolin/layers/new_layers.h"
 #include "tavolin/layers/wet/water_color_commands.h"
 #include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/scripts/recording_headers.h"
@@ -33,6 +38,8 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/document/wet_area.h"
+#include "tests/tavolin/views/document_window_fixture.h"
 
 #include "platform/drawing/bitmap.h"
 #include "riplib/picture_database.h"
@@ -60,6 +67,27 @@ protected:
     void MakeCurrent(cruiser* wanted) const { set_current_layer(document.get(), wanted); }
 
     ShownPixels view{*document};
+};
+
+struct NewPictures : DocumentOnScreen {
+    NewPictures() { RIP_instance().SetAbsorbtionDensityTables(getAbsorptionTable(), getDensityTable()); }
+    ~NewPictures() override
+    {
+        RIP_instance().SetAbsorbtionDensityTables(nullptr, nullptr);
+        get_clipboard_contents().Clear();
+    }
+
+    static std::vector<uint32_t> LookOf(canvas& shown, const Rect& area)
+    {
+        std::vector<uint32_t> pixels;
+        std::vector<uint32_t> row(size_t(rect_width(area)));
+        for (int v = area.top; v < area.bottom; ++v) {
+            composite_row(&shown, v, area.left, int(row.size()), row.data());
+            for (const uint32_t pixel : row)
+                pixels.push_back(pixel & 0xFFFFFF);
+        }
+        return pixels;
+    }
 };
 
 // What another program would paste, and copy.
@@ -346,6 +374,9 @@ TEST_F(Clipboard, ShowsOtherProgramsThePictureOnPaper)
     const AlertSilence nobody_looks;
     layer* const source = add_layer({0, 0, 400, 600}, 0x000000FF); // large enough for a question
     fill(*source, {0, 0, 1, 1}, 0xFF000000);
+    ASSERT_TRUE(create_layer_mask_covering(source, document->bounds, 255));
+    const uint8_t hidden = 0;
+    source->layer_mask->database->pb_put_mask_packed(5, 5, 1, &hidden);
     MakeCurrent(source);
     ASSERT_TRUE(copy_selection());
     answer_other_programs();
@@ -356,10 +387,45 @@ TEST_F(Clipboard, ShowsOtherProgramsThePictureOnPaper)
     EXPECT_EQ(picture->Width(), 600);
     EXPECT_EQ(picture->Height(), 400);
     EXPECT_EQ(picture->Row(0)[0], 0xFFFFFFFFu);
+    EXPECT_EQ(picture->Row(5)[5], 0xFFFFFFFFu);
     EXPECT_EQ(picture->Row(399)[599], 0xFF0000FFu);
 
     sync_clipboard_from_system(); // what came from here stays a layer
     EXPECT_EQ(get_clipboard_contents().source_document, document.get());
+}
+
+// Wet paint once, and nothing of what a mask hides.
+TEST_F(NewPictures, LookAsWhatWasCopied)
+{
+    const Rect area = {20, 20, 80, 120};
+    canvas& original = *document;
+    for (const bool is_masked : {false, true}) {
+        set_current_document(&original);
+        layer* const source = new_layer_in_rect(&original, area, {.with_undo = false});
+        fill_picture_rect(source, {0, 0, int16_t(70 - source->origin_v), source->width}, 0x00C0D0E0, true, false);
+        source->composite_method = 1; // as for brushes whose paint stays wet
+        wet_area(*source, {30, 30, 75, 110});
+        if (is_masked) {
+            ASSERT_TRUE(create_layer_mask_covering(source, original.bounds, 255));
+            const std::vector<uint8_t> hidden(50);
+            for (int v = 0; v < original.height; ++v)
+                source->layer_mask->database->pb_put_mask_packed(v, 40, int(hidden.size()), hidden.data());
+        }
+        make_rectangle_selection(&original, area, SelectionMode::Replace);
+        const std::vector<uint32_t> before = LookOf(original, area);
+        ASSERT_TRUE(copy_selection());
+        ASSERT_TRUE(paste_into_new_picture());
+        canvas& made = *current_document();
+        ASSERT_NE(&made, &original);
+        const std::vector<uint32_t> now = LookOf(made, made.Whole());
+        ASSERT_EQ(now.size(), before.size());
+        for (size_t i = 0; i < now.size(); ++i)
+            for (const int shift : {0, 8, 16})
+                ASSERT_NEAR(int(now[i] >> shift & 0xFF), int(before[i] >> shift & 0xFF), 1) << is_masked << " " << i;
+        EXPECT_EQ(has_wet_paint(made), !is_masked);
+        set_current_document(&original);
+        remove_layer(&original, source, false);
+    }
 }
 
 TEST_F(Clipboard, TakesPicturesOfOtherPrograms)
