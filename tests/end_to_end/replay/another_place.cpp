@@ -107,11 +107,6 @@ PixelPlane brought_back(const PixelPlane& plane, const PixelPlane& wanted, const
     return back;
 }
 
-int step_between(uint32_t a, uint32_t b, int channel)
-{
-    return int(a >> 8 * channel & 0xFF) - int(b >> 8 * channel & 0xFF);
-}
-
 int64_t sum_of_steps(const PixelPlane& a, const PixelPlane& b, int shift)
 {
     int64_t sum = 0;
@@ -120,35 +115,6 @@ int64_t sum_of_steps(const PixelPlane& a, const PixelPlane& b, int shift)
         for (int channel = 0; channel < 4; ++channel)
             sum += std::abs(step_between(a.pixels[i], b.pixels[i + size_t(ptrdiff_t(shift))], channel));
     return sum;
-}
-
-// Of means of small squares, which grain leaves as they are.
-struct LargestStep {
-    int size = 0, h = 0, v = 0;
-};
-LargestStep largest_step_of_means(const PixelPlane& a, const PixelPlane& b)
-{
-    constexpr int side = 5;
-    LargestStep largest;
-    const int width = a.width, height = int(a.pixels.size()) / width;
-    for (int channel = 0; channel < 4; ++channel) {
-        std::vector<int> sums(a.pixels.size()); // of all above and to the left
-        const auto sum = [&](int h, int v) -> int& { return sums[size_t(v) * size_t(width) + size_t(h)]; };
-        for (int v = 1; v < height; ++v)
-            for (int h = 1; h < width; ++h) {
-                const size_t i = size_t(v) * size_t(width) + size_t(h);
-                sum(h, v) =
-                    step_between(a.pixels[i], b.pixels[i], channel) + sum(h - 1, v) + sum(h, v - 1) - sum(h - 1, v - 1);
-            }
-        for (int v = side; v < height; ++v)
-            for (int h = side; h < width; ++h)
-                if (const int step =
-                        std::abs(sum(h, v) - sum(h - side, v) - sum(h, v - side) + sum(h - side, v - side)) /
-                        (side * side);
-                    step > largest.size)
-                    largest = {step, h, v};
-    }
-    return largest;
 }
 
 // What a deed has changed in a plane, as a whole.

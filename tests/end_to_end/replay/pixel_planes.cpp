@@ -22,8 +22,7 @@ class Planes
 public:
     explicit Planes(canvas& document) : m_document(document)
     {
-        const std::string picture = picture_of(document);
-        std::memcpy(Add("picture").data(), picture.data(), picture.size());
+        m_planes.push_back(look_of(document));
         AddDatabases(document, "canvas");
         for_each_layer_and_group_in(document, [this](cruiser& object) {
             const std::string name = object.name.GetUTF8();
@@ -110,6 +109,14 @@ std::vector<PixelPlane> planes_of(canvas& document)
     return Planes(document).Take();
 }
 
+PixelPlane look_of(canvas& document)
+{
+    const std::string pixels = picture_of(document);
+    PixelPlane plane = {"picture", document.width, std::vector<uint32_t>(pixels.size() / sizeof(uint32_t))};
+    std::memcpy(plane.pixels.data(), pixels.data(), pixels.size());
+    return plane;
+}
+
 PixelPlane selection_of(canvas& document)
 {
     PixelPlane plane = {"selection", document.width, {}};
@@ -157,4 +164,34 @@ std::string difference_of(const std::vector<PixelPlane>& a, const std::vector<Pi
     if (a.size() != b.size())
         told += "; " + std::to_string(a.size()) + " planes are " + std::to_string(b.size());
     return told;
+}
+
+int step_between(uint32_t a, uint32_t b, int channel)
+{
+    return int(a >> 8 * channel & 0xFF) - int(b >> 8 * channel & 0xFF);
+}
+
+LargestStep largest_step_of_means(const PixelPlane& a, const PixelPlane& b)
+{
+    constexpr int side = 5;
+    LargestStep largest;
+    const int width = a.width, height = int(a.pixels.size()) / width;
+    for (int channel = 0; channel < 4; ++channel) {
+        std::vector<int> sums(a.pixels.size()); // of all above and to the left
+        const auto sum = [&](int h, int v) -> int& { return sums[size_t(v) * size_t(width) + size_t(h)]; };
+        for (int v = 1; v < height; ++v)
+            for (int h = 1; h < width; ++h) {
+                const size_t i = size_t(v) * size_t(width) + size_t(h);
+                sum(h, v) =
+                    step_between(a.pixels[i], b.pixels[i], channel) + sum(h - 1, v) + sum(h, v - 1) - sum(h - 1, v - 1);
+            }
+        for (int v = side; v < height; ++v)
+            for (int h = side; h < width; ++h)
+                if (const int step =
+                        std::abs(sum(h, v) - sum(h - side, v) - sum(h, v - side) + sum(h - side, v - side)) /
+                        (side * side);
+                    step > largest.size)
+                    largest = {step, h, v};
+    }
+    return largest;
 }

@@ -17,8 +17,17 @@ struct PixelPlane {
 // picture. It counts from the document's corner, wherever a layer's own pixels begin.
 std::vector<PixelPlane> planes_of(canvas& document);
 
+PixelPlane look_of(canvas& document);      // what is seen, alone
 PixelPlane selection_of(canvas& document); // 0: selected, 255: protected; all 0 without one
 
 // How many pixels differ, by how much, and where; empty: none.
 std::string difference_of(const PixelPlane& a, const PixelPlane& b);
 std::string difference_of(const std::vector<PixelPlane>& a, const std::vector<PixelPlane>& b);
+
+int step_between(uint32_t a, uint32_t b, int channel); // 0 to 3, from the lowest byte on
+
+// Of means of small squares, which grain and edges that are a little softer leave as they are.
+struct LargestStep {
+    int size = 0, h = 0, v = 0;
+};
+LargestStep largest_step_of_means(const PixelPlane& a, const PixelPlane& b); // which are as large
