@@ -403,7 +403,8 @@ WindowHit hit_window(POINT point)
 bool is_input_on(HWND window, const ScreenInput& input)
 {
     const HWND hit = hit_window(input.place).window;
-    const bool is_on_it = hit && (hit == window || IsChild(window, hit));
+    const bool is_on_it =
+        hit && (hit == window || IsChild(window, hit)) && int32_t(input.time - window->shown_at) >= 0;
     if (is_on_it && input.kind == Kind::ButtonDown)
         remember_press(input, hit);
     return is_on_it;

@@ -90,7 +90,7 @@ std::optional<MSG> message_from_input(const struct ScreenInput& input);
 // Whether an input may become a message of the filter's range.
 bool may_admit(const MessageFilter& filter, const ScreenInput& input);
 
-// Whether a press or the wheel comes to the window or a child of it. The press counts as the last one, then.
+// Whether a press or the wheel is meant for the window or a child of it. The press counts as the last one, then.
 bool is_input_on(HWND window, const ScreenInput& input);
 
 extern bool closing_accepted;

@@ -43,6 +43,7 @@ public:
     RECT client{};                // from the window's own corner
     std::optional<RECT> restored; // place before it was maximised
     bool minimized = false;
+    uint32_t shown_at = 0; // as GetTickCount: what the hand did before was not meant for it
     bool frame_active = false;
 
     std::unique_ptr<ScreenWindow> screen; // of top-level windows

@@ -122,10 +122,12 @@ void change_visibility(NativeWindow& window, bool visible)
 {
     if (visible == window.Visible())
         return;
-    if (visible)
+    if (visible) {
         window.style |= WS_VISIBLE;
-    else
+        window.shown_at = GetTickCount();
+    } else {
         window.style &= ~WS_VISIBLE;
+    }
     if (window.TopLevel())
         window.screen->Show(visible);
     if (&window == window_system().main_frame) {

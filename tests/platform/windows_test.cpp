@@ -582,4 +582,13 @@ TEST_F(Windows, AStrokeThatFollowsAnAnswerAtOnceIsPainted)
     ASSERT_EQ(MessageBoxW(frame, L"Done.", L"", MB_OK), IDOK);
     screen.RunUntilIdle();
     EXPECT_EQ(heard, "press release ");
+
+    heard.clear();
+    screen.TypeKey(VK_RETURN, L"\r");
+    screen.Drag({200, 120}, {30, 280});
+    screen.LetWait();
+    screen.Advance(100);
+    ASSERT_EQ(MessageBoxW(frame, L"Done.", L"", MB_OK), IDOK);
+    screen.RunUntilIdle();
+    EXPECT_EQ(heard, "press release ") << "where a box lay that nobody had seen yet";
 }
