@@ -10,7 +10,9 @@
 //                                                     sequences that have one of the parts in their names: "7."
 
 #include "platform/screen/memory_screen.h"
+#include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
+#include "platform/windows/modal.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/document/canvas.h"
@@ -25,6 +27,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <filesystem>
 #include <functional>
 #include <optional>
 #include <sstream>
@@ -38,6 +41,21 @@ int number_from(const char* name, int usual)
     const char* const wanted = std::getenv(name);
     return wanted ? std::atoi(wanted) : usual;
 }
+
+// Tools keep their brushes for the next run, which is to begin as this one.
+void forget_kept_brushes()
+{
+    const std::filesystem::path brushes = file_of_run(".local/share/tavolin/Workspaces/Default/Brushes");
+    std::vector<std::filesystem::path> kept;
+    if (std::filesystem::exists(brushes))
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(brushes))
+            if (entry.is_regular_file() && entry.path().filename() != "CategoryData.xml")
+                kept.push_back(entry.path());
+    for (const std::filesystem::path& file : kept)
+        std::filesystem::remove(file);
+}
+
+constexpr Point beside_picture = {600, 560}; // on the screen: a window there takes no strokes
 
 std::string first_difference(const std::string& a, const std::string& b)
 {
@@ -55,7 +73,12 @@ public:
     using Trials::Trials;
 
 private:
-    std::vector<SceneVersion> Versions() override { return {{}, {"in a hurry", {}}}; }
+    std::vector<SceneVersion> Versions() override
+    {
+        if (CurrentScene().name == std::string_view("water color"))
+            return {}; // it flows while the hand rests
+        return {{}, {"in a hurry", {}}};
+    }
 
     std::vector<Deed> Deeds() override
     {
@@ -70,6 +93,7 @@ private:
 
     void Begin(uint32_t number)
     {
+        forget_kept_brushes();
         const auto seed = uint32_t(std::hash<std::string>()(CurrentScene().name)) + number;
         m_hand.emplace(Screen(), seed);
         m_busy = Chance(seed);
@@ -94,9 +118,10 @@ private:
         if (Version().name.empty()) {
             --m_left;
             m_rest = m_hand->Next();
-        } else if (loop_is_waiting() && m_busy.Below(2)) {
+        } else if (loop_is_waiting() && !is_modal_state() && !GetCapture() && m_busy.Below(2)) {
             between_events([this] {
                 progress_open("", false);
+                MacMoveWindow(FrontWindow(), beside_picture.h, beside_picture.v, false);
                 Hurry();
                 progress_end();
             });
@@ -155,5 +180,6 @@ private:
 
 int main(int count, char** arguments)
 {
+    setenv("EACH_AT_ONCE", "1", true); // what one keeps for later, another one would find
     return run_trials<HurriedHands>(count, arguments);
 }

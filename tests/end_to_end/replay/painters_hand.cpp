@@ -44,7 +44,7 @@ int PaintersHand::Next()
         ++kind;
     m_deeds += (m_deeds.empty() ? "" : "; ") + std::string(kind->name);
     (this->*kind->perform)();
-    constexpr int rests[] = {40, 120, 300, 700, 1500};
+    constexpr int rests[] = {40, 120, 200, 700, 1500}; // not as long as a double click may take
     return any_of(rests, m_chance.Below(100));
 }
 
