@@ -59,8 +59,8 @@ public:
         const int end = std::ranges::max(m_edges, {}, &Edge::end_row).end_row;
         for (int row = m_edges.front().first_row; row < end; ++row) {
             AddRow(row);
-            if (row % 4 == 3 || row == end - 1)
-                HandOut(row / 4, take);
+            if ((row & 3) == 3 || row == end - 1)
+                HandOut(row >> 2, take); // rows above the picture are below 0
         }
     }
 

@@ -111,6 +111,16 @@ TEST_F(SelectionPaths, SoftenWithTheirFeather)
     EXPECT_EQ(MaskAt(80, 150), 255);
 }
 
+TEST_F(SelectionPaths, AreWholeAtTheUpperEdgeWhenSoftOnesReachBeyond)
+{
+    const TNxPoint corners[] = {
+        {100 * one, -90 * one}, {300 * one, -90 * one}, {300 * one, 200 * one}, {100 * one, 200 * one}};
+    select_outline(document.get(), corners, SelectionMode::Replace);
+    set_picked_path_feather(document.get(), 20 * one);
+    for (int row = 0; row < 4; ++row)
+        EXPECT_EQ(MaskAt(200, row), 0) << row;
+}
+
 TEST_F(SelectionPaths, BecomeAMaskWhenTheSelectionIsFeathered)
 {
     Select({0, 100, 100, 200});
