@@ -6,7 +6,6 @@
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
@@ -24,8 +23,9 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <optional>
-#include <ranges>
+#include <vector>
 
 namespace
 {
@@ -68,76 +68,113 @@ private:
 
 // --- Widths
 
+using Paths = std::vector<frisket*>;
+using MadePaths = std::vector<OwnedFrisket>;
+
+// All paths of the selection change as one when they are picked, else each picked one by itself.
+std::vector<Paths> paths_that_change_together(const canvas& document)
+{
+    Paths picked;
+    for_each_picked_frisket(document.friskets, [&](frisket& path) { picked.push_back(&path); });
+    if (picked == selecting_friskets(document.friskets))
+        return {picked};
+    std::vector<Paths> alone;
+    for (frisket* const path : picked)
+        alone.push_back({path});
+    return alone;
+}
+
+bool is_cut_out(const frisket* path)
+{
+    return path->flags & frisket_flag::inverted;
+}
+
+MadePaths cut_out(MadePaths paths)
+{
+    for (const OwnedFrisket& path : paths)
+        path->flags |= frisket_flag::inverted;
+    return paths;
+}
+
+void insert_after(ListLink& place, MadePaths made)
+{
+    for (OwnedFrisket& path : made)
+        list_insert_after(&place, path.release());
+}
+
+void replace_paths(const Paths& old, MadePaths made)
+{
+    insert_after(*old.back(), std::move(made));
+    for (frisket* const path : old) {
+        list_remove(path);
+        frisket_dispose(path);
+    }
+}
+
 class WidthChange
 {
 public:
     WidthChange(PathWidth kind, Fixed amount, canvas& document)
-        : m_kind(kind), m_amount(kind == PathWidth::Contract ? -amount : amount), m_document(document)
+        : m_kind(kind), m_distance(amount / 65536.0), m_document(document)
     {
     }
 
-    // The result takes the path's place. A border lies between both: the wider outlines, and the paths cut out of them.
-    void Apply(frisket& path)
+    void Apply(const Paths& paths) const
     {
-        const bool is_hole = path.flags & frisket_flag::inverted;
-        const bool inwards = is_hole || (m_kind == PathWidth::Border && HoldsPicture(path));
-        std::vector<OwnedFrisket> parts = parts_between_crossings(path);
-        bool fits = true;
-        std::erase_if(parts, [&](OwnedFrisket& part) {
-            const bool lies_in_hole = (part->flags ^ path.flags) & frisket_flag::inverted;
-            if (lies_in_hole && inwards)
-                return true; // nothing that is cut out can be put back
-            frisket_set_winding(*part, false);
-            const WidenResult result = widen_frisket(*part, inwards || lies_in_hole ? -m_amount : m_amount);
-            fits = fits && result != WidenResult::OutOfRange;
-            return result != WidenResult::Done;
-        });
-        m_all_fit = m_all_fit && fits;
-        if (!fits || (parts.empty() && !is_hole))
-            return;
-        m_any_done = true;
-        if (m_kind == PathWidth::Border)
-            LeaveBorder(path, std::move(parts), inwards);
+        if (paths.size() == 1 && is_cut_out(paths.front()))
+            ChangeHole(*paths.front());
+        else if (m_kind == PathWidth::Border)
+            LeaveBorder(paths);
         else
-            Replace(path, std::move(parts));
+            replace_paths(paths, Widened(paths, m_kind == PathWidth::Widen ? m_distance : -m_distance));
     }
-
-    bool AllFit() const { return m_all_fit; }
-    bool AnyDone() const { return m_any_done; }
 
 private:
-    // Its border would lie where nobody sees it.
-    bool HoldsPicture(const frisket& path) const
+    MadePaths Widened(const Paths& paths, double distance) const
     {
-        constexpr Fixed half = 0x8000;
-        const Fixed right = m_document.width * 0x10000 - half, bottom = m_document.height * 0x10000 - half;
-        const TNxPoint corners[] = {{half, half}, {right, half}, {half, bottom}, {right, bottom}};
-        return std::ranges::all_of(corners, [&path](TNxPoint corner) { return point_in_frisket(corner, path); });
+        return widened_friskets(paths, distance, m_document.Whole());
     }
 
-    void LeaveBorder(frisket& path, std::vector<OwnedFrisket> made, bool inwards)
+    // What is cut out of others becomes narrower when they shall become wider.
+    void ChangeHole(frisket& hole) const
     {
-        path.flags = uint16_t(inwards ? path.flags & ~frisket_flag::inverted : path.flags | frisket_flag::inverted);
-        ListLink& before = inwards ? static_cast<ListLink&>(path) : m_document.friskets; // the first is rendered first
-        for (OwnedFrisket& part : made | std::views::reverse) {
-            if (inwards)
-                part->flags |= frisket_flag::inverted;
-            list_insert_after(&before, part.release());
-        }
+        hole.flags &= uint16_t(~frisket_flag::inverted);
+        MadePaths made = cut_out(Widened({&hole}, m_kind == PathWidth::Contract ? m_distance : -m_distance));
+        if (m_kind == PathWidth::Border)
+            insert_after(hole, std::move(made));
+        else
+            replace_paths({&hole}, std::move(made));
     }
 
-    static void Replace(frisket& path, std::vector<OwnedFrisket> made)
+    // What is wider, and the paths cut out of it. If they hold the whole picture, the border lies inside of that.
+    void LeaveBorder(const Paths& paths) const
     {
-        for (OwnedFrisket& part : made | std::views::reverse)
-            list_insert_after(&path, part.release());
-        list_remove(&path);
-        frisket_dispose(&path);
+        if (friskets_cover(paths, m_document.Whole()))
+            return insert_after(*paths.back(), cut_out(Widened({PictureAs(*paths.back()).get()}, -m_distance)));
+        MadePaths wider = widened_in_picture(paths, m_distance, m_document.Whole());
+        if (std::ranges::any_of(paths, is_cut_out))
+            replace_paths(paths, cut_out(united_friskets(paths, m_document.Whole())));
+        else
+            for (frisket* const path : paths)
+                path->flags |= frisket_flag::inverted;
+        insert_after(m_document.friskets, std::move(wider)); // the first is rendered first
+    }
+
+    OwnedFrisket PictureAs(const frisket& path) const
+    {
+        const Fixed right = m_document.width * 0x10000, bottom = m_document.height * 0x10000;
+        OwnedFrisket whole(frisket_clone(path));
+        frisket_list_dispose(whole->children);
+        whole->control_points.clear();
+        whole->points = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}, {0, 0}};
+        whole->flags &= uint16_t(~(frisket_flag::inverted | frisket_flag::control_points));
+        frisket_compute_bounds(*whole);
+        return whole;
     }
 
     const PathWidth m_kind;
-    const Fixed m_amount;
+    const double m_distance;
     canvas& m_document;
-    bool m_all_fit = true, m_any_done = false;
 };
 
 bool picture_has_picked_frisket(const canvas* document)
@@ -145,27 +182,44 @@ bool picture_has_picked_frisket(const canvas* document)
     return picture_has_selection(document) && any_selection_path_on(document);
 }
 
+// Pieces that touch would get dents where they meet: they become one before.
+void smooth_together(const Paths& paths, const Rect& picture)
+{
+    if (paths.size() == 1)
+        return smooth_frisket(*paths.front());
+    MadePaths united = united_friskets(paths, picture);
+    for (const OwnedFrisket& path : united)
+        smooth_frisket(*path);
+    replace_paths(paths, std::move(united));
+}
+
+using ChangePaths = std::function<void(const Paths& paths)>;
+
 // Whether anything is selected then; if not, all is as it was.
-bool apply_to_picked_paths(WidthChange& widths, canvas& document, int16_t step)
+bool make_path_change(canvas& document, int16_t step, const ChangePaths& change_together)
 {
     const BusyCursor busy;
     DocumentChange change(document);
     prepare_undo_selection(&document, step);
-    for_each_picked_frisket(document.friskets, [&](frisket& path) { widths.Apply(path); });
+    std::ranges::for_each(paths_that_change_together(document), change_together);
+    remove_empty_groups(document.friskets);
     document.selection_is_rect = false;
-    return (widths.AnyDone() || !widths.AllFit()) && finish_path_change_that_selects(change, &document, step);
+    return finish_path_change_that_selects(change, &document, step);
+}
+
+void change_picked_paths(canvas* document, int16_t step, const ChangePaths& change_together)
+{
+    if (picture_has_picked_frisket(document) && !make_path_change(*document, step, change_together) &&
+        !is_script_playing())
+        message_box_by_key("Selection Too Narrow");
 }
 
 } // namespace
 
-bool change_path_width(canvas* document, PathWidth kind, Fixed amount)
+void change_path_width(canvas* document, PathWidth kind, Fixed amount)
 {
-    if (!picture_has_picked_frisket(document))
-        return true;
-    WidthChange widths(kind, amount, *document);
-    if (!apply_to_picked_paths(widths, *document, width_steps[size_t(kind)]) && !is_script_playing())
-        message_box_by_key("Selection Too Narrow");
-    return widths.AllFit();
+    change_picked_paths(document, width_steps[size_t(kind)],
+                        [&](const Paths& paths) { WidthChange(kind, amount, *document).Apply(paths); });
 }
 
 void modify_selection_width_command(PathWidth kind)
@@ -180,20 +234,12 @@ void modify_selection_width_command(PathWidth kind)
     if (!dialog.IsOpen() || !dialog.RunModal())
         return;
     amount = dialog.Width();
-    if (!change_path_width(document, kind, amount * 65536))
-        show_alert_message(message_out_of_memory);
+    change_path_width(document, kind, amount * 65536);
 }
 
 void smooth_picked_friskets(canvas* document)
 {
-    if (!picture_has_picked_frisket(document))
-        return;
-    const BusyCursor busy;
-    DocumentChange change(*document);
-    prepare_undo_selection(document, smooth_step);
-    for_each_picked_frisket(document->friskets, smooth_frisket);
-    document->selection_is_rect = false;
-    finish_path_change(change, document, smooth_step);
+    change_picked_paths(document, smooth_step, [&](const Paths& paths) { smooth_together(paths, document->Whole()); });
 }
 
 void smooth_selection_command()

@@ -16,8 +16,8 @@ void modify_selection_width_command(PathWidth kind); // asks by how much
 void smooth_selection_command();
 void transform_selection_command(); // a mask gets paths, and the tool that adjusts them becomes current
 
-// By 16.16 pixels. False: a path would have left the range of coordinates, and stayed as it was.
-bool change_path_width(canvas* document, PathWidth kind, Fixed amount);
+// By 16.16 pixels. If nothing would be left, all stays as it is, and the painter is told.
+void change_path_width(canvas* document, PathWidth kind, Fixed amount);
 void smooth_picked_friskets(canvas* document);
 
 // The softness of the first picked path, and of all of them: 16.16 pixels.

@@ -10,8 +10,6 @@
 namespace
 {
 
-constexpr Fixed quarter_pixel = 0x4000;
-
 bool are_close(TNxPoint a, TNxPoint b)
 {
     constexpr Fixed sixteenth = 0x1000;
@@ -25,14 +23,14 @@ bool are_in_line(TNxPoint a, TNxPoint b, TNxPoint c)
 
 } // namespace
 
-void points_from_control_points(frisket& path)
+void points_from_control_points(frisket& path, Fixed tolerance)
 {
     const auto& anchors = path.control_points;
     if (!anchors.empty()) {
         path.points.clear();
         for (size_t i = 0; i < anchors.size(); ++i) {
             const TNxPoint next = anchors[(i + 1) % anchors.size()].anchor;
-            const auto line = flatten_segment({anchors[i].anchor, anchors[i].c1, anchors[i].c2, next}, quarter_pixel);
+            const auto line = flatten_segment({anchors[i].anchor, anchors[i].c1, anchors[i].c2, next}, tolerance);
             for (size_t k = 0; k + 1 < line.size(); ++k)
                 path.points.push_back(line[k].point);
         }
@@ -40,7 +38,7 @@ void points_from_control_points(frisket& path)
         path.flags &= uint16_t(~(frisket_flag::doomed | frisket_flag::control_points));
     }
     for (frisket& child : list_members<frisket>(path.children))
-        points_from_control_points(child);
+        points_from_control_points(child, tolerance);
 }
 
 void clean_frisket_polygon(frisket& path)

@@ -122,6 +122,18 @@ void unpick_all_friskets(picture& holder)
     frisket_list_set_flag(holder.friskets, frisket_flag::picked, false);
 }
 
+std::vector<frisket*> selecting_friskets(const ListLink& friskets)
+{
+    std::vector<frisket*> found;
+    for (frisket& path : list_members<frisket>(friskets)) {
+        if (path.group)
+            std::ranges::copy(selecting_friskets(path.children), std::back_inserter(found));
+        else if (path.flags & frisket_flag::active && !(path.flags & frisket_flag::doomed))
+            found.push_back(&path);
+    }
+    return found;
+}
+
 void for_each_picked_item(const ListLink& friskets, const std::function<void(frisket&)>& use)
 {
     for (frisket& path : list_members<frisket>(friskets)) {

@@ -4,6 +4,7 @@
 #include "platform/toolbox/types.h"
 
 #include <functional>
+#include <vector>
 
 struct ListLink;
 struct frisket;
@@ -17,6 +18,9 @@ frisket* frisket_under_point(const picture& holder, TNxPoint point, Fixed reach)
 
 void pick_friskets_in_rect(ListLink& friskets, const TNxRect& area, bool toggle);
 void unpick_all_friskets(picture& holder);
+
+// The paths that the selection is made of, in their order; not groups, but their members.
+std::vector<frisket*> selecting_friskets(const ListLink& friskets);
 
 // Paths, not groups: of a picked group, all of its members.
 void for_each_picked_frisket(const ListLink& friskets, const std::function<void(frisket&)>& use);

@@ -8,6 +8,7 @@
 #include "tavolin/document/row_bands.h"
 #include "tavolin/document/selection_edges.h"
 #include "tavolin/shapes/frisket_curves.h"
+#include "tavolin/shapes/frisket_picking.h"
 #include "tavolin/shapes/polygon_coverage.h"
 
 #include <algorithm>
@@ -90,18 +91,6 @@ Rect render_frisket_feathered(picture& holder, const frisket& path)
     return changed;
 }
 
-} // namespace
-
-Rect frisket_pixels(const frisket& path)
-{
-    const auto pixel = [](int32_t value, int32_t rounding) { return to_short((int64_t(value) + rounding) >> 16); };
-    const TNxRect& bounds = path.bounds;
-    return {pixel(bounds.top, 0), pixel(bounds.left, 0), pixel(bounds.bottom, 0xFFFF), pixel(bounds.right, 0xFFFF)};
-}
-
-namespace
-{
-
 // Paths with curves lend a polygon.
 class PathToRender
 {
@@ -174,16 +163,6 @@ Rect render_paths(picture& holder, PathsToRender paths)
     return changed;
 }
 
-void collect_paths(const ListLink& friskets, std::vector<PathToRender>& paths)
-{
-    for (const frisket& path : list_members<frisket>(friskets)) {
-        if (path.group)
-            collect_paths(path.children, paths);
-        else if (path.flags & frisket_flag::active && !(path.flags & frisket_flag::doomed))
-            paths.emplace_back(path);
-    }
-}
-
 } // namespace
 
 Rect render_frisket(picture& holder, const frisket& path)
@@ -195,6 +174,12 @@ Rect render_frisket(picture& holder, const frisket& path)
 Rect render_friskets_to_mask(picture& holder, const ListLink& friskets)
 {
     std::vector<PathToRender> paths;
-    collect_paths(friskets, paths);
+    for (const frisket* const path : selecting_friskets(friskets))
+        paths.emplace_back(*path);
     return render_paths(holder, paths);
+}
+
+Rect frisket_pixels(const frisket& path)
+{
+    return pixels_around(path.bounds);
 }

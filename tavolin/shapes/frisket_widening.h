@@ -3,15 +3,19 @@
 #include "platform/toolbox/types.h"
 #include "tavolin/document/frisket.h"
 
+#include <span>
 #include <vector>
 
-enum class WidenResult { Done, Vanished, OutOfRange };
+using FrisketSpan = std::span<const frisket* const>;
 
-// Moves an outline that runs clockwise on the screen outwards, and its holes with it, by 16.16 pixels; inwards when
-// the distance is negative. Corners stay sharp down to right angles. A path that is not done is left as it was.
-WidenResult widen_frisket(frisket& path, Fixed distance);
+// All that paths select together, one laid over the other, and inverted ones cut out of those before them: wider by so
+// many pixels on all sides, or narrower when it is below 0. The outlines neither touch nor cross each other, and have
+// their holes as children. Corners stay sharp down to right angles. Each is as soft as the last old path that lies
+// there. What lies far beyond the picture is cut off.
+std::vector<OwnedFrisket> widened_friskets(FrisketSpan paths, double distance, const Rect& picture);
+std::vector<OwnedFrisket> widened_in_picture(FrisketSpan paths, double distance, const Rect& picture); // ends there
 
-// An outline that crosses itself, as an 8 does, in paths that don't: their sides run either way round, and would not
-// all move outwards. Where it runs around a place twice, that is a hole: a path of its own, inverted unless the whole
-// is, behind the one that it lies in. Any other path comes back as it is.
-std::vector<OwnedFrisket> parts_between_crossings(const frisket& path);
+// The same as it is, in as few outlines as can be.
+std::vector<OwnedFrisket> united_friskets(FrisketSpan paths, const Rect& picture);
+
+bool friskets_cover(FrisketSpan paths, const Rect& area); // every pixel at least by half

@@ -12,12 +12,17 @@ namespace
 
 constexpr double tolerance = 0.25;
 constexpr int deepest_piece = 12;
-constexpr double reach = 16000; // beyond the area, in pixels
+constexpr double farthest = 32000; // pixel that the converter can tell
 
 } // namespace
 
 OutlineFiller::OutlineFiller(FillRule rule, const DrawingTransform& transform, const Rect& area)
-    : m_transform(transform), m_left(area.left), m_top(area.top), m_width(rect_width(area)), m_height(rect_height(area))
+    : m_transform(transform),
+      m_left(area.left),
+      m_top(area.top),
+      m_width(rect_width(area)),
+      m_height(rect_height(area)),
+      m_reach(std::min(16000.0, farthest - std::max(m_width, m_height)))
 {
     m_converter.BeginScan(rule, rect_width(area), rect_height(area));
 }
@@ -108,14 +113,16 @@ void OutlineFiller::AddClipped(PlanePoint from, PlanePoint to)
         return PlanePoint{from.x + (to.x - from.x) * ((y - from.y) / (to.y - from.y)), y};
     };
     const auto within_reach = [&](PlanePoint end) {
-        return end.y < -reach ? at_height(-reach) : end.y > m_height + reach ? at_height(m_height + reach) : end;
+        return end.y < -m_reach             ? at_height(-m_reach)
+               : end.y > m_height + m_reach ? at_height(m_height + m_reach)
+                                            : end;
     };
     AddUpright(within_reach(from), within_reach(to));
 }
 
 void OutlineFiller::AddUpright(PlanePoint from, PlanePoint to)
 {
-    const double borders[] = {-reach, m_width + reach};
+    const double borders[] = {-m_reach, m_width + m_reach};
     for (const double border : borders) {
         if ((from.x < border) == (to.x < border) || from.x == border || to.x == border)
             continue;
@@ -126,6 +133,6 @@ void OutlineFiller::AddUpright(PlanePoint from, PlanePoint to)
     }
     // Halves always go down or right, also left of the area: an outline looks the same wherever the area begins.
     const auto fixed = [](double place) { return Fixed(std::floor(place * fixed_one + 0.5)); };
-    const auto fixed_x = [&](double x) { return fixed(std::clamp(x, -reach, m_width + reach)); };
+    const auto fixed_x = [&](double x) { return fixed(std::clamp(x, -m_reach, m_width + m_reach)); };
     m_converter.AddFixedEdge(fixed_x(from.x), fixed(from.y), fixed_x(to.x), fixed(to.y));
 }

@@ -39,6 +39,7 @@ private:
 
     const DrawingTransform m_transform;
     const double m_left, m_top, m_width, m_height;
+    const double m_reach; // beyond the area, in pixels
     Detour m_detour;
     CScanConverter m_converter;
 };

@@ -165,3 +165,9 @@ void cover_pixels(std::span<const TNxPoint> polygon, const Rect& area, const Tak
     scan.AddEdges(polygon);
     scan.Run(take);
 }
+
+Rect pixels_around(const TNxRect& bounds)
+{
+    const auto pixel = [](int32_t value, int32_t rounding) { return to_short((int64_t(value) + rounding) >> 16); };
+    return {pixel(bounds.top, 0), pixel(bounds.left, 0), pixel(bounds.bottom, 0xFFFF), pixel(bounds.right, 0xFFFF)};
+}

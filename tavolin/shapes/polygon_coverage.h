@@ -18,3 +18,5 @@ void cover_pixels(const frisket& path, const Rect& area, const TakeCoverage& tak
 
 // The same for a polygon whose last point is joined to its first; where it overlaps itself, it has holes.
 void cover_pixels(std::span<const TNxPoint> polygon, const Rect& area, const TakeCoverage& take);
+
+Rect pixels_around(const TNxRect& bounds); // that something within 16.16 bounds can touch

@@ -19,6 +19,7 @@
 #include "tavolin/effects/pen_way.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/shapes/polygon_coverage.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/interface_state.h"
 

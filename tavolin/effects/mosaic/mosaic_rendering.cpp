@@ -109,12 +109,6 @@ uint32_t grout_colour_of(canvas& document)
     return *colour;
 }
 
-Rect pixels_around(const TNxRect& bounds)
-{
-    return {to_short(bounds.top >> 16), to_short(bounds.left >> 16), to_short((bounds.bottom >> 16) + 1),
-            to_short((bounds.right >> 16) + 1)};
-}
-
 void render_tile(canvas& document, const MosaicTile& tile)
 {
     const Rect area = common_rect(pixels_around(tile.shape.Bounds()), document.Whole());

@@ -9,8 +9,6 @@ struct canvas;
 // The document's, or what stands between the tiles of one that was opened.
 uint32_t grout_colour_of(canvas& document);
 
-Rect pixels_around(const TNxRect& bounds); // of 16.16 places
-
 void render_tile(canvas& document, const MosaicTile& tile);
 
 // Grout, and all tiles that reach into the rectangle.

@@ -5,6 +5,7 @@
 #include "tavolin/effects/mosaic/mosaic_rendering.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/shapes/polygon_coverage.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"

@@ -1,14 +1,18 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
-#include "tavolin/shapes/frisket_widening.h"
+#include "tavolin/shapes/frisket_picking.h"
+#include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/shapes/mask_tracing.h"
+#include "tavolin/shapes/path_distances.h"
 #include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
+#include <utility>
+#include <vector>
 
 namespace
 {
@@ -55,75 +59,48 @@ void mosaic_stroke_path(MosaicStep& step, const frisket& path, Fixed start)
         mosaic_stroke_path(step, hole, start);
 }
 
-using UsePath = std::function<void(const frisket& path)>;
-
-void for_each_active_path(const ListLink& paths, const UsePath& use)
-{
-    for (const frisket& path : list_members<frisket>(paths)) {
-        if (path.group)
-            for_each_active_path(path.children, use);
-        else if (path.flags & frisket_flag::active)
-            use(path);
-    }
-}
-
 // A selection without paths is traced.
-void for_each_selected_path(const canvas& document, const UsePath& use)
+void lay_by_selection(canvas& document, void (*lay)(MosaicStep& step, const std::vector<frisket*>& paths))
 {
-    if (!picture_has_selection(&document))
+    if (mosaic_tool().settings.width <= 0 || mosaic_tool().settings.length <= 0 || !picture_has_selection(&document))
         return;
-    if (any_selection_path_marked(&document)) {
-        for_each_active_path(document.friskets, use);
-        return;
-    }
-    const OwnedFrisket traced(trace_mask_to_friskets(document, document.mask_bounds));
-    if (traced)
-        for_each_active_path(traced->children, use);
+    OwnedFrisket traced;
+    if (!any_selection_path_marked(&document))
+        traced.reset(trace_mask_to_friskets(document, document.mask_bounds));
+    MosaicStep step(document);
+    lay(step, selecting_friskets(traced ? traced->children : document.friskets));
 }
 
-bool holds(const TNxRect& outer, const TNxRect& inner)
+void lay_along(MosaicStep& step, const std::vector<frisket*>& paths)
 {
-    return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
-           inner.bottom <= outer.bottom;
+    for (const frisket* const path : paths)
+        mosaic_stroke_path(step, *path, 0);
 }
 
-void fill_path(MosaicStep& step, const frisket& path)
+void fill_with_rows(MosaicStep& step, const std::vector<frisket*>& paths)
 {
     const TileSettings& settings = mosaic_tool().settings;
-    const OwnedFrisket ring(frisket_clone(path));
-    if (!ring)
-        return;
-    frisket_set_winding(*ring, false);
-    frisket_compute_bounds(*ring);
-    const double side = std::max(ring->bounds.GetWidth(), ring->bounds.GetHeight());
-    const int rows = int(std::lround((side - settings.width) / settings.width)) / 2 + 1;
+    const Rect picture = step.Document().Whole();
+    const PathDistances selected(paths, picture, -std::max(picture.right, picture.bottom));
     Fixed inwards = settings.width / 2;
-    for (int row = 0; row < rows; ++row) {
-        const TNxRect before = ring->bounds;
-        if (widen_frisket(*ring, -inwards) != WidenResult::Done || !frisket_compute_bounds(*ring) ||
-            !holds(before, ring->bounds))
-            return;
-        mosaic_stroke_path(step, *ring, row % 2 ? settings.length / 2 : 0);
-        inwards = settings.width + settings.grout;
+    Rect area = selected.Area();
+    for (int row = 0; !is_empty_rect(area); ++row, inwards += settings.width + settings.grout) {
+        const std::vector<OwnedFrisket> rings = selected.OutlinesAt(-inwards / 65536.0, std::exchange(area, {}));
+        for (const OwnedFrisket& ring : rings) {
+            mosaic_stroke_path(step, *ring, row % 2 ? settings.length / 2 : 0);
+            area = united_areas(area, frisket_pixels(*ring));
+        }
     }
-}
-
-void lay_by_selection(canvas& document, void (*lay)(MosaicStep& step, const frisket& path))
-{
-    if (mosaic_tool().settings.width <= 0 || mosaic_tool().settings.length <= 0)
-        return;
-    MosaicStep step(document);
-    for_each_selected_path(document, [&](const frisket& path) { lay(step, path); });
 }
 
 } // namespace
 
 void mosaic_tiles_along_selection(canvas& document)
 {
-    lay_by_selection(document, [](MosaicStep& step, const frisket& path) { mosaic_stroke_path(step, path, 0); });
+    lay_by_selection(document, lay_along);
 }
 
 void mosaic_fill_selection_rows(canvas& document)
 {
-    lay_by_selection(document, fill_path);
+    lay_by_selection(document, fill_with_rows);
 }

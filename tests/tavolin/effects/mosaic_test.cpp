@@ -156,6 +156,22 @@ TEST_F(MosaicTest, FillsSelectionsRingByRing)
     EXPECT_NEAR(mosaic.TileCount(), along, 10) << "without paths";
 }
 
+TEST_F(MosaicTest, FillsEveryPartOfASelectionWithRows)
+{
+    make_rectangle_selection(document.get(), {50, 50, 150, 350}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {50, 190, 90, 210}, SelectionMode::Subtract);
+    make_rectangle_selection(document.get(), {100, 190, 150, 210}, SelectionMode::Subtract); // a bridge stays
+    mosaic_fill_selection_rows(*document);
+    const auto tiles_between = [&](int left, int right) {
+        return std::ranges::count_if(mosaic.Tiles(), [&](const OwnedTile& tile) {
+            return tile->shape.Middle().x > left * one && tile->shape.Middle().x < right * one;
+        });
+    };
+    EXPECT_GT(tiles_between(80, 160), 30);
+    EXPECT_GT(tiles_between(240, 320), 30);
+    EXPECT_LE(tiles_between(195, 205), 1) << "cut out";
+}
+
 TEST_F(MosaicTest, ReadsAndPlaysItsScripts)
 {
     const std::string tile =

@@ -249,9 +249,9 @@ TEST_F(SelectionPaths, ReturnAfterDeselecting)
 TEST_F(SelectionPaths, AreWidenedToBordersAndRounded)
 {
     Select({100, 100, 200, 200});
-    EXPECT_TRUE(change_path_width(document.get(), PathWidth::Widen, 5 * one));
+    change_path_width(document.get(), PathWidth::Widen, 5 * one);
     EXPECT_TRUE(IsSelected(96, 150));
-    EXPECT_TRUE(change_path_width(document.get(), PathWidth::Border, 5 * one));
+    change_path_width(document.get(), PathWidth::Border, 5 * one);
     EXPECT_TRUE(IsSelected(91, 150));
     EXPECT_FALSE(IsSelected(96, 150) || IsSelected(150, 150));
     undo_last(false);
@@ -259,6 +259,12 @@ TEST_F(SelectionPaths, AreWidenedToBordersAndRounded)
     smooth_picked_friskets(document.get());
     EXPECT_FALSE(IsSelected(95, 95));
     EXPECT_TRUE(IsSelected(95, 150));
+
+    Select({100, 100, 200, 200});
+    Select({100, 200, 200, 300}, SelectionMode::Add);
+    smooth_picked_friskets(document.get());
+    EXPECT_FALSE(IsSelected(100, 100));
+    EXPECT_TRUE(IsSelected(199, 100) && IsSelected(200, 100)) << "no dent where they meet";
 }
 
 TEST_F(SelectionPaths, KeepTheirDistanceFromHolesWhenTheWidthChanges)
@@ -272,7 +278,7 @@ TEST_F(SelectionPaths, KeepTheirDistanceFromHolesWhenTheWidthChanges)
                             {PathWidth::Border, {true, false, true, false}}}) {
         Select({100, 100, 300, 300});
         Select({130, 130, 270, 270}, SelectionMode::Subtract);
-        EXPECT_TRUE(change_path_width(document.get(), row.kind, 10 * one));
+        change_path_width(document.get(), row.kind, 10 * one);
         EXPECT_EQ((std::vector{IsSelected(95, 200), IsSelected(125, 200), IsSelected(135, 200), IsSelected(200, 200)}),
                   row.selected)
             << int(row.kind);
@@ -292,7 +298,7 @@ TEST_F(SelectionPaths, ThatCrossThemselvesChangeTheirWidthOnBothSides)
         const TNxPoint hourglass[] = {
             {100 * one, 100 * one}, {300 * one, 300 * one}, {300 * one, 100 * one}, {100 * one, 300 * one}};
         select_outline(document.get(), hourglass, SelectionMode::Replace);
-        EXPECT_TRUE(change_path_width(document.get(), row.kind, 10 * one));
+        change_path_width(document.get(), row.kind, 10 * one);
         EXPECT_EQ((std::vector{IsSelected(95, 200), IsSelected(105, 200), IsSelected(130, 200)}), row.selected)
             << int(row.kind);
         EXPECT_EQ((std::vector{IsSelected(304, 200), IsSelected(294, 200), IsSelected(269, 200)}), row.selected)
@@ -315,17 +321,64 @@ TEST_F(SelectionPaths, KeepTheHoleInTheMiddleOfAStarWhenTheWidthChanges)
                                  {390 * one, 150 * one},
                                  {80 * one, 380 * one}};
         select_outline(document.get(), star, SelectionMode::Replace);
-        EXPECT_TRUE(change_path_width(document.get(), row.kind, 10 * one));
+        change_path_width(document.get(), row.kind, 10 * one);
         EXPECT_EQ((std::vector{IsSelected(200, 120), IsSelected(200, 145), IsSelected(200, 155), IsSelected(200, 220)}),
                   row.selected)
             << int(row.kind);
     }
 }
 
+TEST_F(SelectionPaths, KeepEachPieceWhenTheyBecomeNarrower)
+{
+    const TNxPoint bars_with_bridge[] = {{50 * one, 50 * one},   {200 * one, 50 * one},  {200 * one, 190 * one},
+                                         {300 * one, 190 * one}, {300 * one, 50 * one},  {450 * one, 50 * one},
+                                         {450 * one, 350 * one}, {300 * one, 350 * one}, {300 * one, 205 * one},
+                                         {200 * one, 205 * one}, {200 * one, 350 * one}, {50 * one, 350 * one}};
+    select_outline(document.get(), bars_with_bridge, SelectionMode::Replace);
+    change_path_width(document.get(), PathWidth::Contract, 10 * one);
+    EXPECT_TRUE(IsSelected(100, 100) && IsSelected(400, 100));
+    EXPECT_FALSE(IsSelected(250, 197));
+
+    Select({100, 100, 200, 200});
+    Select({100, 200, 200, 300}, SelectionMode::Add);
+    Select({300, 300, 310, 310}, SelectionMode::Add);
+    change_path_width(document.get(), PathWidth::Contract, 10 * one);
+    EXPECT_TRUE(IsSelected(195, 150) && IsSelected(205, 150)) << "they touch";
+    EXPECT_FALSE(IsSelected(105, 150) || IsSelected(305, 305));
+}
+
+TEST_F(SelectionPaths, HaveABorderOnlyWhereTheyEnd)
+{
+    Select({100, 100, 200, 200});
+    Select({150, 150, 350, 350}, SelectionMode::Subtract);
+    change_path_width(document.get(), PathWidth::Border, 10 * one);
+    EXPECT_TRUE(IsSelected(155, 155) && IsSelected(95, 150));
+    EXPECT_FALSE(IsSelected(140, 140) || IsSelected(345, 300) || IsSelected(355, 300));
+
+    Select({100, 100, 200, 200});
+    invert_selection(*document);
+    convert_selection_to_path(document.get());
+    change_path_width(document.get(), PathWidth::Border, 20 * one);
+    EXPECT_TRUE(IsSelected(110, 150));
+    EXPECT_FALSE(IsSelected(0, 0) || IsSelected(5, 200) || IsSelected(90, 150));
+    change_path_width(document.get(), PathWidth::Widen, 10 * one);
+    EXPECT_FALSE(IsSelected(0, 200)) << "nothing stays around the picture";
+}
+
+TEST_F(SelectionPaths, ChangeByThemselvesWhenOthersAreNotPicked)
+{
+    Select({100, 100, 200, 200});
+    Select({130, 130, 170, 170}, SelectionMode::Subtract);
+    static_cast<frisket&>(*document->friskets.next).flags &= uint16_t(~frisket_flag::picked);
+    change_path_width(document.get(), PathWidth::Widen, 10 * one);
+    EXPECT_TRUE(IsSelected(135, 150));
+    EXPECT_FALSE(IsSelected(95, 150) || IsSelected(145, 150));
+}
+
 TEST_F(SelectionPaths, HaveABorderInsideThePictureWhenAllIsSelected)
 {
     select_all();
-    EXPECT_TRUE(change_path_width(document.get(), PathWidth::Border, 40 * one));
+    change_path_width(document.get(), PathWidth::Border, 40 * one);
     EXPECT_TRUE(IsSelected(0, 0) && IsSelected(39, 200) && IsSelected(599, 399));
     EXPECT_FALSE(IsSelected(41, 200));
 }
@@ -335,7 +388,7 @@ TEST_F(SelectionPaths, StayWhenNothingWouldBeLeftOfThem)
     Select({100, 100, 300, 300});
     Select({110, 110, 290, 290}, SelectionMode::Subtract);
     const size_t steps = document->history.undo.size();
-    EXPECT_TRUE(change_path_width(document.get(), PathWidth::Contract, 10 * one));
+    change_path_width(document.get(), PathWidth::Contract, 10 * one);
     EXPECT_TRUE(IsSelected(105, 200));
     EXPECT_FALSE(IsSelected(115, 200));
     EXPECT_EQ(document->history.undo.size(), steps);

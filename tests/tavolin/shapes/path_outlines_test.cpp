@@ -3,7 +3,6 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/shapes/frisket_curves.h"
-#include "tavolin/shapes/frisket_widening.h"
 #include "tavolin/shapes/stroke_outline.h"
 
 #include <gtest/gtest.h>
@@ -269,56 +268,4 @@ TEST(FrisketCurves, SmoothingRoundsOnlyTheCorners)
     EXPECT_TRUE(point_in_frisket(at(50, 0.5), *path));
     EXPECT_TRUE(point_in_frisket(at(5, 5), *path));
     EXPECT_GT(path->points.size(), 8u);
-}
-
-TEST(FrisketWidening, MovesOutlinesAndHoles)
-{
-    const OwnedFrisket path = polygon(square(100, 100, 100));
-    list_append(&path->children, polygon(square(130, 130, 40)).release());
-    frisket_set_winding(*path, false);
-    ASSERT_EQ(widen_frisket(*path, 3 * one), WidenResult::Done);
-    EXPECT_EQ(path->bounds, TNxRect(97 * one, 97 * one, 203 * one, 203 * one));
-    EXPECT_TRUE(point_in_frisket(at(131, 131), *path));
-    EXPECT_FALSE(point_in_frisket(at(134, 134), *path));
-    ASSERT_EQ(widen_frisket(*path, 20 * one), WidenResult::Done);
-    EXPECT_TRUE(list_is_empty(&path->children)) << "the hole has closed";
-}
-
-TEST(FrisketWidening, LeavesWhatWouldVanishOrGoTooFar)
-{
-    const OwnedFrisket path = polygon(square(100, 100, 10));
-    const std::vector<TNxPoint> before = path->points;
-    EXPECT_EQ(widen_frisket(*path, -6 * one), WidenResult::Vanished);
-    EXPECT_EQ(widen_frisket(*path, 16300 * one), WidenResult::OutOfRange);
-    EXPECT_EQ(path->points, before);
-    const OwnedFrisket bar = polygon({at(0, 0), at(100, 0), at(100, 10), at(0, 10), at(0, 0)});
-    EXPECT_EQ(widen_frisket(*bar, -6 * one), WidenResult::Vanished);
-}
-
-// Two squares with a narrow bridge between them.
-TEST(FrisketWidening, ContractingTearsABridgeAndKeepsTheLargerPart)
-{
-    const OwnedFrisket path =
-        polygon({at(0, 0), at(100, 0), at(100, 48), at(150, 48), at(150, 30), at(190, 30), at(190, 70), at(150, 70),
-                 at(150, 52), at(100, 52), at(100, 100), at(0, 100), at(0, 0)});
-    ASSERT_EQ(widen_frisket(*path, -5 * one), WidenResult::Done);
-    EXPECT_TRUE(point_in_frisket(at(50, 50), *path));
-    EXPECT_FALSE(point_in_frisket(at(125, 50), *path));
-    EXPECT_FALSE(point_in_frisket(at(170, 50), *path));
-    EXPECT_NEAR(path->bounds.right, 95 * one, one / 4);
-}
-
-TEST(FrisketWidening, KeepsWhatLiesBesideSharpCorners)
-{
-    const OwnedFrisket trousers =
-        polygon({at(0, 0), at(200, 0), at(200, 400), at(104, 400), at(100, 60), at(96, 400), at(0, 400), at(0, 0)});
-    ASSERT_EQ(widen_frisket(*trousers, -10 * one), WidenResult::Done);
-    EXPECT_TRUE(point_in_frisket(at(50, 350), *trousers));
-    EXPECT_TRUE(point_in_frisket(at(150, 350), *trousers));
-    EXPECT_FALSE(point_in_frisket(at(100, 65), *trousers));
-
-    const OwnedFrisket knife = polygon({at(100, 100), at(400, 110), at(100, 120), at(100, 100)});
-    ASSERT_EQ(widen_frisket(*knife, 10 * one), WidenResult::Done);
-    EXPECT_NEAR(knife->bounds.right, 410 * one, one);
-    EXPECT_TRUE(point_in_frisket(at(405, 110), *knife));
 }
