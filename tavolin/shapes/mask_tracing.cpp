@@ -8,8 +8,10 @@
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/shapes/outline_tracing.h"
+#include "tavolin/shapes/straight_sides.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace
@@ -48,8 +50,11 @@ void drop_needless(const std::vector<TNxPoint>& points, size_t first, size_t las
     drop_needless(points, middle, last, needless);
 }
 
+// Steps of hard edges become lines. What consists of a few straight sides anyway keeps them, and its corners.
 void simplify(std::vector<TNxPoint>& points)
 {
+    std::vector<TNxPoint> straight = points;
+    draw_straight_sides(straight);
     constexpr int passes = 9;
     constexpr size_t span = 10;
     for (int pass = 0; pass < passes; ++pass) {
@@ -63,6 +68,8 @@ void simplify(std::vector<TNxPoint>& points)
         }
         points.resize(kept);
     }
+    if (straight.size() <= points.size())
+        points = std::move(straight);
 }
 
 TNxStringUTF8 numbered_name(TraceText text, int number)

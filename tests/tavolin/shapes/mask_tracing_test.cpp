@@ -49,8 +49,10 @@ TEST_F(MaskTracing, FindsTheFourCornersOfASquare)
     EXPECT_EQ(paths[0]->points.size(), 5u);
     EXPECT_EQ(paths[0]->points.front(), paths[0]->points.back());
     EXPECT_TRUE(paths[0]->flags & frisket_flag::active);
-    EXPECT_NEAR(paths[0]->bounds.left, 10 * one, one / 100);
-    EXPECT_NEAR(paths[0]->bounds.bottom, 30 * one, one / 100);
+    for (const TNxPoint corner : paths[0]->points) {
+        EXPECT_NEAR(std::abs(corner.x - 15 * one), 5 * one, one / 50);
+        EXPECT_NEAR(std::abs(corner.y - 25 * one), 5 * one, one / 50);
+    }
 }
 
 TEST_F(MaskTracing, KeepsASelectedPixelButNotAFaintOne)
