@@ -66,6 +66,18 @@ bool covers_picture_of_this_size(const canvas& document, const Rect& bounds)
     return is_same_size ? wider >= 0 && higher >= 0 : wider == 0 && higher == 0;
 }
 
+// Where the middle of the window shows no picture, as after cropping, that of what it shows.
+TNxPoint middle_of_view(const canvas& document)
+{
+    const TNxPoint& middle = document.view_state.view_centre;
+    if (middle.x >= 0 && middle.y >= 0 && middle.x < document.width << 16 && middle.y < document.height << 16)
+        return middle;
+    const Rect whole = document.Whole(),
+               shown = common_rect(document.WindowToPictureRect(document.view_state.content_rect), whole);
+    const Rect& area = is_empty_rect(shown) ? whole : shown;
+    return {(area.left + area.right) * 0x8000, (area.top + area.bottom) * 0x8000};
+}
+
 // In the middle of what is shown comes what is painted: a layer of a larger picture reaches far beyond it.
 Point centred_corner(const canvas& document, cruiser& item)
 {
@@ -74,7 +86,7 @@ Point centred_corner(const canvas& document, cruiser& item)
     if (covers_picture_of_this_size(document, bounds) && !is_empty_rect(common_rect(paint, document.Whole())))
         return {bounds.top, bounds.left};
     const auto corner = [](int64_t centre, int side) { return int((centre - side * 0x8000LL + 0x8000) >> 16); };
-    const TNxPoint centre = document.view_state.view_centre;
+    const TNxPoint centre = middle_of_view(document);
     const int left = corner(centre.x, rect_width(paint)), top = corner(centre.y, rect_height(paint));
     return limited_corner(left + bounds.left - paint.left, top + bounds.top - paint.top, bounds);
 }

@@ -145,7 +145,8 @@ TEST_F(Clipboard, PastesIntoAPictureThatWasCroppedSince)
     MakeCurrent(source);
     ASSERT_TRUE(copy_selection());
     ASSERT_TRUE(set_canvas_area(document.get(), {0, 0, 200, 300}));
-    document->view_state.view_centre = {150 << 16, 100 << 16};
+    view.Show(0x10000); // in the corner of a window that is as large as before
+    document->view_state.view_centre = {310 << 16, 210 << 16};
     ASSERT_TRUE(paste_clipboard());
     EXPECT_EQ(painted_bounds(*document, *Current()), (Rect{90, 130, 110, 170}));
 }
