@@ -42,17 +42,10 @@ int number_from(const char* name, int usual)
     return wanted ? std::atoi(wanted) : usual;
 }
 
-// Tools keep their brushes for the next run, which is to begin as this one.
+// What is chosen in them, too, is kept for the next run, which is to begin as this one.
 void forget_kept_brushes()
 {
-    const std::filesystem::path brushes = file_of_run(".local/share/tavolin/Workspaces/Default/Brushes");
-    std::vector<std::filesystem::path> kept;
-    if (std::filesystem::exists(brushes))
-        for (const auto& entry : std::filesystem::recursive_directory_iterator(brushes))
-            if (entry.is_regular_file() && entry.path().filename() != "CategoryData.xml")
-                kept.push_back(entry.path());
-    for (const std::filesystem::path& file : kept)
-        std::filesystem::remove(file);
+    std::filesystem::remove_all(file_of_run(".local/share/tavolin/Workspaces/Default/Brushes"));
 }
 
 constexpr Point beside_picture = {600, 560}; // on the screen: a window there takes no strokes
@@ -89,7 +82,11 @@ private:
         return sequences;
     }
 
-    void BeforeDeeds() override {}
+    void BeforeDeeds() override
+    {
+        if (IsInTouchMode())
+            Screen().Click(640, 668); // what it asks first goes
+    }
 
     void Begin(uint32_t number)
     {

@@ -66,11 +66,16 @@ Trials::Trials(std::string file, std::vector<std::string> parts)
     Then([this] { TryScenes(); });
 }
 
+bool Trials::IsInTouchMode()
+{
+    return std::getenv("EACH_IN_TOUCH_MODE");
+}
+
 int Trials::Run()
 {
-    char name[] = "tavolin";
-    char* program[] = {name, nullptr};
-    return run_program(1, program);
+    char name[] = "tavolin", touch_mode[] = "chromeless";
+    char* program[] = {name, touch_mode, nullptr};
+    return run_program(IsInTouchMode() ? 2 : 1, program);
 }
 
 void Trials::Then(std::function<void()> step)

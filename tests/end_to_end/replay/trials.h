@@ -23,6 +23,7 @@ struct SceneVersion {
 // Dialogs are accepted as they come; with EACH_CHANGES_VALUES=1 they get other values before. With EACH_FIRST=NAME
 // that deed comes before each, and may leave something chosen that is seen only then. EACH_AT_ONCE=N scenes are tried
 // side by side, two without it. With EACH_SEED=N scenes get twenty steps at random, and some deeds are tried in them.
+// With EACH_IN_TOUCH_MODE=1 the program is made for fingers, and some scenes are not possible.
 class Trials
 {
 public:
@@ -31,6 +32,8 @@ public:
     virtual ~Trials() = default;
 
     int Run(); // the program, until all is tried
+
+    static bool IsInTouchMode();
 
 protected:
     virtual std::vector<Deed> Deeds() { return all_deeds(); }
