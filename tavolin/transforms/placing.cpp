@@ -23,6 +23,8 @@
 #include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <optional>
 
 namespace
@@ -103,8 +105,7 @@ public:
 
     Placement Result() const
     {
-        const Rect outline = OutlineAt(m_place ? *m_place : MiddleOfView());
-        const TNxPoint corner = m_document.WindowToPictureFixed({outline.top, outline.left});
+        const TNxPoint corner = OutlineAt(m_place ? *m_place : MiddleOfView()).front();
         return {transform_at({0, 0}, corner, to_fixed(m_across), to_fixed(m_down)), m_retain_mask, m_pyramid};
     }
 
@@ -138,15 +139,17 @@ private:
         return {int16_t((content.top + content.bottom) / 2), int16_t((content.left + content.right) / 2)};
     }
 
-    Rect OutlineAt(Point centre) const
+    // In the document, closed. It begins on a whole pixel: what keeps its size stays sharp.
+    std::array<TNxPoint, 5> OutlineAt(Point centre) const
     {
-        const Point size = m_document.ScaleToView(
-            {to_short(int(m_placed.height * m_down + 0.5)), to_short(int(m_placed.width * m_across + 0.5))});
-        const int top = centre.v - size.v / 2, left = centre.h - size.h / 2;
-        return {to_short(top), to_short(left), to_short(top + size.v), to_short(left + size.h)};
+        const quad_point middle = in_pixels(m_document.WindowToPictureFixed(centre));
+        const double width = m_placed.width * m_across, height = m_placed.height * m_down;
+        const double left = std::round(middle.x - width / 2), top = std::round(middle.y - height / 2);
+        const auto corner = [&](int h, int v) { return fixed_point({left + h * width, top + v * height}); };
+        return {corner(0, 0), corner(1, 0), corner(1, 1), corner(0, 1), corner(0, 0)};
     }
 
-    void InvertOutline() const { InvertingPen(m_document).WindowFrame(OutlineAt(*m_place)); }
+    void InvertOutline() const { InvertingPen(m_document).Lines(OutlineAt(*m_place)); }
 
     void HideOutline()
     {
