@@ -455,7 +455,7 @@ void update_selected_groups(canvas& document)
 
 bool has_room_all_over(const canvas& document, layer& object)
 {
-    return common_rect(object.bounds, document.bounds) == document.bounds &&
+    return rect_width(object.bounds) >= document.width && rect_height(object.bounds) >= document.height &&
            object.bounds != painted_bounds(document, object);
 }
 

@@ -8,6 +8,7 @@
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/pixels/quad_mapping.h"
 #include "tavolin/document/pixels/quad_resampling.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
@@ -370,6 +371,18 @@ TEST_F(Transforms, GoByThePaintHoweverMuchRoomALayerHas)
         EXPECT_EQ(At(*Current(), 110, 150), red);
         EXPECT_EQ(Current()->bounds.right, 120);
         undo_last(false);
+    }
+}
+
+TEST_F(Transforms, LeaveRoomAllOverThePictureAlsoAfterAMove)
+{
+    for (const int16_t by : {0, 40, -200}) {
+        layer* const object = add_layer(document->bounds, clear_pixel);
+        fill(*object, {150, 250, 200, 300}, red);
+        select_layer(document.get(), object);
+        move_selected_layers(*document, by, 0);
+        rotate_selected_layers(30);
+        EXPECT_EQ(common_rect(Current()->bounds, document->bounds), document->bounds) << by;
     }
 }
 
