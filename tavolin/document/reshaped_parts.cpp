@@ -7,6 +7,7 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/pixels/quad_mapping.h"
 #include "tavolin/document/pixels/quad_resampling.h"
@@ -24,12 +25,13 @@ namespace
 using ReadValues = std::function<void(int v, int h, int count, uint8_t* values)>;
 using WriteValues = std::function<void(int v, int h, int count, const uint8_t* values)>;
 
-// Rows and columns are those of the document.
-bool reshape_values(const transform_quad& quad, uint8_t outside, const ReadValues& read, const Rect& to,
+// Rows and columns are those of the document. What the quad covers in part mixes with what is outside in channels. In
+// masks it does not: the edge of their layer is soft already, and would shine through where it is hidden.
+bool reshape_values(const transform_quad& quad, PlaneKind kind, uint8_t outside, const ReadValues& read, const Rect& to,
                     const WriteValues& write)
 {
     const Rect& from = quad.start;
-    const uint32_t outside_word = uint32_t(outside) << 24;
+    const uint32_t outside_word = kind == PlaneKind::Layer ? clear_pixel : outside;
     picture_database before, after;
     const bool made = new_database_ref(before, nullptr, rect_width(from), rect_height(from), outside_word) &&
                       new_database_ref(after, nullptr, rect_width(to), rect_height(to), outside_word);
@@ -38,19 +40,38 @@ bool reshape_values(const transform_quad& quad, uint8_t outside, const ReadValue
         std::vector<uint32_t> words(values.size());
         for (int v = from.top; v < from.bottom; ++v) {
             read(v, from.left, rect_width(from), values.data());
-            std::ranges::transform(values, words.begin(), [](uint8_t value) { return uint32_t(value) << 24; });
+            std::ranges::transform(values, words.begin(), [](uint8_t value) { return uint32_t(value); });
             before->pb_put(v - from.top, 0, rect_width(from), words.data());
         }
-        resample_quad(quad, {PlaneKind::Document, before, {}, after, {to.top, to.left}, outside_word}, to);
+        resample_quad(quad, {kind, before, {}, after, {to.top, to.left}, outside_word}, to);
         for (int v = to.top; v < to.bottom; ++v) {
             after->pb_get(v - to.top, 0, rect_width(to), words.data());
-            std::ranges::transform(words, values.begin(), [](uint32_t word) { return uint8_t(word >> 24); });
+            std::ranges::transform(words, values.begin(), [outside](uint32_t word) {
+                return word >> 24 == 0xFF ? outside : uint8_t(word);
+            });
             write(v, to.left, rect_width(to), values.data());
         }
     }
     dispose_database_ref(before);
     dispose_database_ref(after);
     return made;
+}
+
+// Beyond its edges a mask goes on as most of them are: what is hidden all around a layer stays hidden.
+uint8_t value_beyond(const layer_mask_channel& mask)
+{
+    const auto& [top, left, bottom, right] = mask_channel_get_bounds(mask);
+    const auto before = [](int16_t end) { return int16_t(end - 1); };
+    std::vector<uint8_t> values;
+    ptrdiff_t hidden = 0, all = 0;
+    for (const Rect& edge : {Rect{top, left, int16_t(top + 1), right}, Rect{before(bottom), left, bottom, right},
+                             Rect{top, left, bottom, int16_t(left + 1)}, Rect{top, before(right), bottom, right}}) {
+        values.resize(size_t(rect_width(edge)) * size_t(rect_height(edge)));
+        read_layer_mask_block(mask, edge, values.data());
+        hidden += std::ranges::count(values, 0);
+        all += std::ssize(values);
+    }
+    return 2 * hidden > all ? 0 : mask.outside_value;
 }
 
 class OutlineReshaping
@@ -111,14 +132,15 @@ Rect within_picture_size(const Rect& bounds)
 bool give_reshaped_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad, cruiser& to)
 {
     const Rect area = within_picture_size(quad_bounds(quad), to.bounds);
-    if (!create_layer_mask_channel(&to, area, document.bounds, mask.outside_value))
+    const uint8_t outside = value_beyond(mask);
+    if (!create_layer_mask_channel(&to, area, document.bounds, outside))
         return false;
     layer_mask_channel& made = *to.layer_mask;
     made.stored_flag = mask.stored_flag;
     made.mask_enabled = mask.mask_enabled;
     const Rect place = mask_channel_get_bounds(made);
     return reshape_values(
-        quad, mask.outside_value,
+        quad, PlaneKind::Layer, outside,
         [&mask](int v, int h, int count, uint8_t* values) {
             read_layer_mask_block(mask, {int16_t(v), int16_t(h), int16_t(v + 1), int16_t(h + count)}, values);
         },
@@ -132,7 +154,7 @@ bool reshape_channel_values(const picture_database& from, Point from_origin, con
                             bool stores_protection, const picture_database& to, const Rect& to_area)
 {
     return reshape_values(
-        quad, stores_protection ? 255 : 0,
+        quad, PlaneKind::Document, stores_protection ? 255 : 0,
         [&](int v, int h, int count, uint8_t* values) {
             from->pb_get_mask_packed(v - from_origin.v, h - from_origin.h, count, values, false);
         },

@@ -300,6 +300,37 @@ TEST_F(Transforms, TakeMasksAndChannelsOfLayersAlong)
     EXPECT_EQ(value, marked);
 }
 
+// Of a square whose mask leaves only its middle.
+TEST_F(Transforms, ShowNothingAtEdgesThatAMaskHides)
+{
+    const Rect square = {100, 100, 200, 200}, middle = {130, 130, 170, 170};
+    layer* const object = add_layer(square, red);
+    ASSERT_TRUE(create_layer_mask_covering(object, document->bounds, 0));
+    object->layer_mask->outside_value = 255; // as painters make them
+    const std::vector<uint8_t> shown(40, 255);
+    for (int v = middle.top; v < middle.bottom; ++v)
+        object->layer_mask->database->pb_put_mask_packed(v, middle.left, int(shown.size()), shown.data());
+    transform_quad pulled = quad_init_from_rect(square);
+    pulled.corners[2] = {270, 250};
+    for (const transform_quad& quad : {pulled, turned_quad(square, 0.5, {150, 150})}) {
+        const Owned<layer> made(reshaped_layer(*document, *object, quad));
+        ASSERT_TRUE(made);
+        const QuadMapping mapping(quad);
+        int hidden = 0, shining = 0;
+        for (int16_t v = 0; v < document->height; ++v)
+            for (int16_t h = 0; h < document->width; ++h) {
+                uint8_t value = 0;
+                read_layer_mask_block(*made->layer_mask, {v, h, int16_t(v + 1), int16_t(h + 1)}, &value);
+                const quad_point place = mapping.Find({h + 0.5, v + 0.5}, 1).place;
+                const bool is_near_middle = std::abs(place.x - 50) < 22 && std::abs(place.y - 50) < 22;
+                hidden += value == 0;
+                shining += value > 0 && !is_near_middle;
+            }
+        EXPECT_EQ(shining, 0) << "also of what is painted there later";
+        EXPECT_GT(hidden, 200000);
+    }
+}
+
 TEST_F(Transforms, TurnADocumentWithItsLayersAndBack)
 {
     ShownPixels shown(*document);
