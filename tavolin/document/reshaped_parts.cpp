@@ -14,6 +14,7 @@
 #include "tavolin/document/rects.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <vector>
 
@@ -72,6 +73,22 @@ uint8_t value_beyond(const layer_mask_channel& mask)
         all += std::ssize(values);
     }
     return 2 * hidden > all ? 0 : mask.outside_value;
+}
+
+// What to take of a mask that is pulled as a whole, so that it reaches around an area. Strokes keep their width when
+// outlines shrink; and what lies at the edge of what was taken stays away from the area, however often this is done.
+Rect part_around(const transform_quad& mask, const Rect& area)
+{
+    constexpr int room = 32;
+    const QuadMapping mapping(mask);
+    quad_point first = {double(rect_width(mask.start) - 1), double(rect_height(mask.start) - 1)}, last = {1, 1};
+    for (const quad_point corner : quad_init_from_rect(widened_rect(area, room)).corners) {
+        const quad_point place = mapping.Find(corner, 1).place;
+        first = {std::min(first.x, place.x), std::min(first.y, place.y)};
+        last = {std::max(last.x, place.x), std::max(last.y, place.y)};
+    }
+    const Rect part = {int16_t(first.y), int16_t(first.x), int16_t(std::ceil(last.y)), int16_t(std::ceil(last.x))};
+    return moved_rect(part, mask.start.left, mask.start.top);
 }
 
 class OutlineReshaping
@@ -148,6 +165,13 @@ bool give_reshaped_mask(const canvas& document, const layer_mask_channel& mask, 
         [&](int v, int h, int count, const uint8_t* values) {
             made.database->pb_put_mask_packed(v - place.top, h - place.left, count, values);
         });
+}
+
+bool give_pulled_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& way,
+                      const Rect& area, cruiser& to)
+{
+    const transform_quad whole = quad_of_rect(way, mask_channel_get_bounds(mask));
+    return give_reshaped_mask(document, mask, quad_of_rect(whole, part_around(whole, area)), to);
 }
 
 bool reshape_channel_values(const picture_database& from, Point from_origin, const transform_quad& quad,

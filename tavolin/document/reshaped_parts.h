@@ -19,6 +19,11 @@ Rect within_picture_size(const Rect& bounds, const Rect& around);
 bool give_reshaped_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad,
                         cruiser& to);
 
+// The same for a mask that goes along as a whole, whatever the quad starts from: its opposite sides are parallel. Of the
+// mask only what reaches around an area is taken, or it would grow with each transform.
+bool give_pulled_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& way,
+                      const Rect& area, cruiser& to);
+
 // Channels lie over the databases of their picture. What is new in them is not selected.
 bool reshape_channel_values(const picture_database& from, Point from_origin, const transform_quad& quad,
                             bool stores_protection, const picture_database& to, const Rect& to_area);

@@ -174,18 +174,23 @@ layer* new_reference_layer(canvas& document, picture* source, const Placement& w
 }
 
 // From where a layer was in the document to where it is.
-transform_quad way_between(const Rect& area, const layer_transform& before, const layer_transform& now)
+transform_quad way_between(const canvas& document, const layer_transform& before, const layer_transform& now)
 {
-    transform_quad way = quad_init_from_rect(area);
+    transform_quad way = quad_init_from_rect(document.bounds);
     if (!transform_is_singular(before))
         for (quad_point& corner : way.corners)
             corner = place_in_document(now, place_in_source(before, corner));
     return way;
 }
 
-bool is_same_mask(const layer_mask_channel& a, const layer_mask_channel& b)
+// Where a mask can be of use: at the layer, and wherever the painter may paint once it is one of pixels.
+Rect masked_area(const canvas& document, const transform_quad& frame)
 {
-    const Rect area = united_rects(mask_channel_get_bounds(a), mask_channel_get_bounds(b));
+    return united_rects(document.bounds, quad_bounds(frame));
+}
+
+bool is_same_mask(const layer_mask_channel& a, const layer_mask_channel& b, const Rect& area)
+{
     std::vector<uint8_t> of_a(size_t(rect_width(area))), of_b(of_a.size());
     for (int16_t v = area.top; v < area.bottom; ++v) {
         const Rect row = {v, area.left, int16_t(v + 1), area.right};
@@ -207,9 +212,10 @@ const layer_mask_channel* mask_of_source(const canvas& document, const layer& ob
     if (!shown)
         return nullptr;
     shown->bounds = seen.mask_origin;
-    const transform_quad quad = quad_of_rect(frame, mask_channel_get_bounds(*whole));
-    return give_reshaped_mask(document, *whole, quad, *shown) && is_same_mask(*shown->layer_mask, seen) ? whole
-                                                                                                        : nullptr;
+    const Rect area = masked_area(document, frame);
+    const bool is_shown =
+        give_pulled_mask(document, *whole, frame, area, *shown) && is_same_mask(*shown->layer_mask, seen, area);
+    return is_shown ? whole : nullptr;
 }
 
 // Brings a mask along that belongs to where the layer was; the step keeps it. False: no memory.
@@ -218,12 +224,11 @@ bool pull_mask(const canvas& document, layer& object, const layer_transform& bef
     const layer_mask_channel& seen = *object.layer_mask;
     undo_entry_take_layer_mask(&object);
     const picture& source = *source_of_reference(object);
+    const transform_quad frame = frame_of(source, object.transform);
+    const Rect area = masked_area(document, frame);
     if (const layer_mask_channel* const whole = mask_of_source(document, object, seen, frame_of(source, before)))
-        return give_reshaped_mask(document, *whole,
-                                  quad_of_rect(frame_of(source, object.transform), mask_channel_get_bounds(*whole)),
-                                  object);
-    return give_reshaped_mask(document, seen, way_between(mask_channel_get_bounds(seen), before, object.transform),
-                              object);
+        return give_pulled_mask(document, *whole, frame, area, object);
+    return give_pulled_mask(document, seen, way_between(document, before, object.transform), area, object);
 }
 
 // Undone and redone by drawing the layer again.
@@ -426,8 +431,8 @@ void ReferencePreview::PullMask()
     if (m_object.layer_mask != m_mask)
         free_layer_mask(&m_object);
     m_object.layer_mask = nullptr;
-    const transform_quad way = way_between(mask_channel_get_bounds(*m_mask), m_before, m_object.transform);
-    if (!give_reshaped_mask(m_document, *m_mask, way, m_object)) {
+    const transform_quad way = way_between(m_document, m_before, m_object.transform);
+    if (!give_pulled_mask(m_document, *m_mask, way, m_object.bounds, m_object)) {
         free_layer_mask(&m_object);
         m_object.layer_mask = m_mask;
     }

@@ -61,8 +61,9 @@ Rect extent_of(const picture& object)
 bool reshape_layer_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad, cruiser& to)
 {
     free_layer_mask(&to);
-    return give_reshaped_mask(document, mask,
-                              has_parallel_sides(quad) ? quad_of_rect(quad, mask_channel_get_bounds(mask)) : quad, to);
+    return has_parallel_sides(quad)
+               ? give_pulled_mask(document, mask, quad, united_rects(document.bounds, to.bounds), to)
+               : give_reshaped_mask(document, mask, quad, to);
 }
 
 bool reshape_channels(const layer& source, const transform_quad& quad, layer& made)

@@ -331,6 +331,27 @@ TEST_F(Transforms, ShowNothingAtEdgesThatAMaskHides)
     }
 }
 
+TEST_F(Transforms, LeaveMasksAboutAsLargeAsThePicture)
+{
+    layer* const object = add_layer({100, 100, 220, 220}, red);
+    ASSERT_TRUE(create_layer_mask_covering(object, document->bounds, 255));
+    const uint8_t hidden = 0;
+    object->layer_mask->database->pb_put_mask_packed(390, 590, 1, &hidden);
+    const Owned<layer> small(reshaped_layer(*document, *object, scaled_quad(object->bounds, 1 / 6.0, 1 / 6.0, {})));
+    ASSERT_TRUE(small);
+    const Owned<layer> back(reshaped_layer(*document, *small, scaled_quad(small->bounds, 6, 6, {})));
+    ASSERT_TRUE(back);
+    const Rect covered = mask_channel_get_bounds(*back->layer_mask);
+    EXPECT_LT(rect_width(covered), document->width + 300);
+    EXPECT_LT(rect_height(covered), document->height + 300);
+
+    const Owned<layer> beside(reshaped_layer(*document, *object, moved(object->bounds, -80, -90)));
+    ASSERT_TRUE(beside);
+    uint8_t value = 255;
+    read_layer_mask_block(*beside->layer_mask, {300, 510, 301, 511}, &value);
+    EXPECT_EQ(value, hidden) << "far from the layer's paint";
+}
+
 TEST_F(Transforms, TurnADocumentWithItsLayersAndBack)
 {
     ShownPixels shown(*document);
