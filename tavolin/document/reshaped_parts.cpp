@@ -58,21 +58,30 @@ bool reshape_values(const transform_quad& quad, PlaneKind kind, uint8_t outside,
     return made;
 }
 
-// Beyond its edges a mask goes on as most of them are: what is hidden all around a layer stays hidden.
-uint8_t value_beyond(const layer_mask_channel& mask)
+// The share of the values along the edges of an area that are 0.
+double hidden_at_edges(const layer_mask_channel& mask, const Rect& area)
 {
-    const auto& [top, left, bottom, right] = mask_channel_get_bounds(mask);
-    const auto before = [](int16_t end) { return int16_t(end - 1); };
+    const auto& [top, left, bottom, right] = area;
+    const auto next = [](int16_t start) { return int16_t(start + 1); };
+    const auto last = [](int16_t end) { return int16_t(end - 1); };
     std::vector<uint8_t> values;
-    ptrdiff_t hidden = 0, all = 0;
-    for (const Rect& edge : {Rect{top, left, int16_t(top + 1), right}, Rect{before(bottom), left, bottom, right},
-                             Rect{top, left, bottom, int16_t(left + 1)}, Rect{top, before(right), bottom, right}}) {
+    double hidden = 0, all = 0;
+    for (const Rect& edge : {Rect{top, left, next(top), right}, Rect{last(bottom), left, bottom, right},
+                             Rect{top, left, bottom, next(left)}, Rect{top, last(right), bottom, right}}) {
         values.resize(size_t(rect_width(edge)) * size_t(rect_height(edge)));
         read_layer_mask_block(mask, edge, values.data());
-        hidden += std::ranges::count(values, 0);
-        all += std::ssize(values);
+        hidden += double(std::ranges::count(values, 0));
+        all += double(values.size());
     }
-    return 2 * hidden > all ? 0 : mask.outside_value;
+    return hidden / all;
+}
+
+// Where a mask hides all around what is reshaped, and most of what is farther away, it goes on to do so.
+uint8_t value_beyond(const layer_mask_channel& mask, const Rect& reshaped)
+{
+    const bool hides = !is_empty_rect(reshaped) && hidden_at_edges(mask, reshaped) == 1 &&
+                       hidden_at_edges(mask, mask_channel_get_bounds(mask)) > 0.5;
+    return hides ? 0 : mask.outside_value;
 }
 
 // What to take of a mask that is pulled as a whole, so that it reaches around an area. Strokes keep their width when
@@ -149,7 +158,7 @@ Rect within_picture_size(const Rect& bounds)
 bool give_reshaped_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad, cruiser& to)
 {
     const Rect area = within_picture_size(quad_bounds(quad), to.bounds);
-    const uint8_t outside = value_beyond(mask);
+    const uint8_t outside = value_beyond(mask, quad.start);
     if (!create_layer_mask_channel(&to, area, document.bounds, outside))
         return false;
     layer_mask_channel& made = *to.layer_mask;

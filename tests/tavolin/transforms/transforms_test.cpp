@@ -329,6 +329,16 @@ TEST_F(Transforms, ShowNothingAtEdgesThatAMaskHides)
         EXPECT_EQ(shining, 0) << "also of what is painted there later";
         EXPECT_GT(hidden, 200000);
     }
+
+    layer* const faded = add_layer(square, red); // by soft strokes along its edges
+    ASSERT_TRUE(create_layer_mask_covering(faded, document->bounds, 255));
+    for (int v = 95; v < 205; ++v)
+        faded->layer_mask->database->pb_put_mask_packed(v, 95, 110, std::vector<uint8_t>(110).data());
+    const Owned<layer> made(reshaped_layer(*document, *faded, pulled));
+    ASSERT_TRUE(made);
+    uint8_t far_away = 0;
+    read_layer_mask_block(*made->layer_mask, {20, 20, 21, 21}, &far_away);
+    EXPECT_EQ(far_away, 255);
 }
 
 TEST_F(Transforms, LeaveMasksAboutAsLargeAsThePicture)
