@@ -3,9 +3,12 @@
 #include "bristlon/host/channel.h"
 #include "platform/toolbox/types.h"
 
+#include <memory>
+
 struct canvas;
 struct cruiser;
 struct layer;
+struct painted_mask;
 struct picture;
 
 // A layer's mask scales its opacity: 255 leaves a pixel, 0 hides it.
@@ -18,6 +21,9 @@ struct layer_mask_channel : mask_channel {
     uint8_t outside_value = 255;
     Rect mask_origin = {}; // the layer's bounds when the mask was last brought in line
     Rect mask_area = {};   // what the database covers, relative to the corner of `mask_origin`
+
+    // What it was pulled from, along with a layer that shows another picture: see `transforms/reference_masks.h`.
+    std::shared_ptr<const painted_mask> painted;
 };
 
 // --- Geometry

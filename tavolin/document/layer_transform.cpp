@@ -33,6 +33,21 @@ TNxPoint transform_unmap_point(const layer_transform& t, TNxPoint point)
             saturated(int64_t(FixMul(dy, t.backwards_yy)) + FixMul(dx, t.backwards_yx) + t.source_y)};
 }
 
+PlanePoint place_in_document(const layer_transform& t, PlanePoint in_source)
+{
+    const double dx = in_source.x - t.source_x / 65536.0, dy = in_source.y - t.source_y / 65536.0;
+    return {(dx * t.forwards_xx + dy * t.forwards_xy + t.dest_x) / one,
+            (dx * t.forwards_yx + dy * t.forwards_yy + t.dest_y) / one};
+}
+
+PlanePoint place_in_source(const layer_transform& t, PlanePoint in_document)
+{
+    const double area = double(t.forwards_xx) * t.forwards_yy - double(t.forwards_xy) * t.forwards_yx;
+    const double dx = in_document.x * one - t.dest_x, dy = in_document.y * one - t.dest_y;
+    return {(dx * t.forwards_yy - dy * t.forwards_xy) / area + t.source_x / 65536.0,
+            (dy * t.forwards_xx - dx * t.forwards_yx) / area + t.source_y / 65536.0};
+}
+
 bool transform_is_singular(const layer_transform& t)
 {
     return FixMul(t.forwards_xx, t.forwards_yy) == FixMul(t.forwards_xy, t.forwards_yx);

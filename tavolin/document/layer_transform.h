@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nxcore/geometry/plane_point.h"
 #include "nxcore/geometry/rect.h"
 #include "tavolin/document/layer.h"
 
@@ -7,6 +8,11 @@
 
 TNxPoint transform_map_point(const layer_transform& transform, TNxPoint point);   // to the document
 TNxPoint transform_unmap_point(const layer_transform& transform, TNxPoint point); // back
+
+// The same in pixels. Sources of small layers reach farther than fixed numbers where the document ends.
+PlanePoint place_in_document(const layer_transform& transform, PlanePoint in_source);
+PlanePoint place_in_source(const layer_transform& transform, PlanePoint in_document);
+
 bool transform_is_singular(const layer_transform& transform);
 void transform_invert(
     layer_transform& transform); // after the forwards matrix changed; a singular one keeps the old way

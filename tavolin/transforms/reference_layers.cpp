@@ -39,6 +39,7 @@
 #include "tavolin/scripts/carried_files.h"
 #include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/transforms/reference_masks.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
@@ -63,24 +64,6 @@ picture* shared(picture* object)
 {
     object->use_count = int16_t(std::max<int>(object->use_count, 1) + 1);
     return object;
-}
-
-constexpr double one = 65536;
-
-// Sources of small layers reach farther than fixed numbers where the document ends.
-quad_point place_in_document(const layer_transform& t, quad_point in_source)
-{
-    const double dx = in_source.x - t.source_x / one, dy = in_source.y - t.source_y / one;
-    return {(dx * t.forwards_xx + dy * t.forwards_xy + t.dest_x) / one,
-            (dx * t.forwards_yx + dy * t.forwards_yy + t.dest_y) / one};
-}
-
-quad_point place_in_source(const layer_transform& t, quad_point in_document)
-{
-    const double area = double(t.forwards_xx) * t.forwards_yy - double(t.forwards_xy) * t.forwards_yx;
-    const double dx = in_document.x * one - t.dest_x, dy = in_document.y * one - t.dest_y;
-    return {(dx * t.forwards_yy - dy * t.forwards_xy) / area + t.source_x / one,
-            (dy * t.forwards_xx - dx * t.forwards_yx) / area + t.source_y / one};
 }
 
 transform_quad frame_of(const picture& source, const layer_transform& t)
@@ -171,64 +154,6 @@ layer* new_reference_layer(canvas& document, picture* source, const Placement& w
         made->reference_source = shared(source);
     const bool is_complete = source_of_reference(*made) && rerender_reference_layer(document, *made);
     return is_complete ? made.release() : nullptr;
-}
-
-// From where a layer was in the document to where it is.
-transform_quad way_between(const canvas& document, const layer_transform& before, const layer_transform& now)
-{
-    transform_quad way = quad_init_from_rect(document.bounds);
-    if (!transform_is_singular(before))
-        for (quad_point& corner : way.corners)
-            corner = place_in_document(now, place_in_source(before, corner));
-    return way;
-}
-
-// Where a mask can be of use: at the layer, and wherever the painter may paint once it is one of pixels.
-Rect masked_area(const canvas& document, const transform_quad& frame)
-{
-    return united_rects(document.bounds, quad_bounds(frame));
-}
-
-bool is_same_mask(const layer_mask_channel& a, const layer_mask_channel& b, const Rect& area)
-{
-    std::vector<uint8_t> of_a(size_t(rect_width(area))), of_b(of_a.size());
-    for (int16_t v = area.top; v < area.bottom; ++v) {
-        const Rect row = {v, area.left, int16_t(v + 1), area.right};
-        read_layer_mask_block(a, row, of_a.data());
-        read_layer_mask_block(b, row, of_b.data());
-        if (of_a != of_b)
-            return false;
-    }
-    return true;
-}
-
-// The mask of the source, unless the painter changed the one that is seen since.
-const layer_mask_channel* mask_of_source(const canvas& document, const layer& object, const layer_mask_channel& seen,
-                                         const transform_quad& frame)
-{
-    const auto* const source = dynamic_cast<const layer*>(source_of_reference(object));
-    const layer_mask_channel* const whole = source ? source->layer_mask : nullptr;
-    OwnedCruiser<layer> shown(whole ? new_layer(1, 1, clear_pixel) : nullptr);
-    if (!shown)
-        return nullptr;
-    shown->bounds = seen.mask_origin;
-    const Rect area = masked_area(document, frame);
-    const bool is_shown =
-        give_pulled_mask(document, *whole, frame, area, *shown) && is_same_mask(*shown->layer_mask, seen, area);
-    return is_shown ? whole : nullptr;
-}
-
-// Brings a mask along that belongs to where the layer was; the step keeps it. False: no memory.
-bool pull_mask(const canvas& document, layer& object, const layer_transform& before)
-{
-    const layer_mask_channel& seen = *object.layer_mask;
-    undo_entry_take_layer_mask(&object);
-    const picture& source = *source_of_reference(object);
-    const transform_quad frame = frame_of(source, object.transform);
-    const Rect area = masked_area(document, frame);
-    if (const layer_mask_channel* const whole = mask_of_source(document, object, seen, frame_of(source, before)))
-        return give_pulled_mask(document, *whole, frame, area, object);
-    return give_pulled_mask(document, seen, way_between(document, before, object.transform), area, object);
 }
 
 // Undone and redone by drawing the layer again.

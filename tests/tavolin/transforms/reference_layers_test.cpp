@@ -12,6 +12,7 @@
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_links.h"
+#include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/transforms/transform_handles.h"
@@ -313,6 +314,35 @@ TEST_F(ReferenceLayers, TakeTheirMasksAlong)
     apply_transform_to_current_layer(*document, moved);
     EXPECT_EQ(mask_at(259), 0);
     EXPECT_EQ(mask_at(260), 255);
+}
+
+TEST_F(ReferenceLayers, KeepTheMasksThatArePaintedOnThemSharp)
+{
+    canvas* const placed = new_document(100, 200, L"", red, false);
+    ASSERT_TRUE(place_image_reference(*document, placed, {transform_at({0, 0}, {100 * 65536, 50 * 65536})}, ""));
+    auto& object = static_cast<layer&>(*document->current_layer);
+    ASSERT_TRUE(create_layer_mask_covering(&object, document->bounds, 255));
+    const std::vector<uint8_t> hidden(400); // also beside the picture, where paint may come later
+    for (int v = 0; v < document->height; ++v)
+        object.layer_mask->database->pb_put_mask_packed(v, 171, int(hidden.size()), hidden.data());
+    const auto row_of_mask = [&] {
+        std::vector<uint8_t> values(size_t(document->width));
+        read_layer_mask_block(*object.layer_mask, {102, 0, 103, document->width}, values.data());
+        return values;
+    };
+    const std::vector<uint8_t> painted = row_of_mask();
+    const ReferenceSettings before = settings_of_reference(object);
+    for (const Fixed factor : {0x4000, 0x30000, 0x1000}) {
+        ReferenceSettings other = before;
+        other.transform.forwards_xx = other.transform.forwards_yy = factor;
+        transform_invert(other.transform);
+        apply_transform_to_current_layer(*document, other);
+        EXPECT_NE(row_of_mask(), painted);
+        move_selected_layers(*document, 7, 0);
+        move_selected_layers(*document, -7, 0);
+        apply_transform_to_current_layer(*document, before);
+        EXPECT_EQ(row_of_mask(), painted) << factor;
+    }
 }
 
 TEST_F(ReferenceLayers, StayClearWhereThePlacedPictureIs)
