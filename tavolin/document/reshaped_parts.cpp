@@ -47,9 +47,8 @@ bool reshape_values(const transform_quad& quad, PlaneKind kind, uint8_t outside,
         resample_quad(quad, {kind, before, {}, after, {to.top, to.left}, outside_word}, to);
         for (int v = to.top; v < to.bottom; ++v) {
             after->pb_get(v - to.top, 0, rect_width(to), words.data());
-            std::ranges::transform(words, values.begin(), [outside](uint32_t word) {
-                return word >> 24 == 0xFF ? outside : uint8_t(word);
-            });
+            std::ranges::transform(words, values.begin(),
+                                   [outside](uint32_t word) { return word >> 24 == 0xFF ? outside : uint8_t(word); });
             write(v, to.left, rect_width(to), values.data());
         }
     }

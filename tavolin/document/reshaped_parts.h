@@ -19,8 +19,8 @@ Rect within_picture_size(const Rect& bounds, const Rect& around);
 bool give_reshaped_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad,
                         cruiser& to);
 
-// The same for a mask that goes along as a whole, whatever the quad starts from: its opposite sides are parallel. Of the
-// mask only what reaches around an area is taken, or it would grow with each transform.
+// The same for a mask that goes along as a whole, whatever the quad starts from: its opposite sides are parallel. Of
+// the mask only what reaches around an area is taken, or it would grow with each transform.
 bool give_pulled_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& way,
                       const Rect& area, cruiser& to);
 
