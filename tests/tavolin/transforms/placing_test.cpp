@@ -1,5 +1,7 @@
 #include "tavolin/transforms/placing.h"
 
+#include "platform/screen/answers.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/io/document_writers.h"
@@ -37,9 +39,10 @@ struct PlacedPictures : Painter, ShippedDialogs {
 // Whole pixels stay sharp.
 TEST_F(PlacedPictures, LieInTheMiddleOfEachViewOnWholePixels)
 {
+    Feature::Instance().Add("ft_RIFF");
     const TemporaryFolder folder;
     canvas* const photograph = new_document(41, 100, "", 0, false);
-    std::ofstream file(folder / "photo.riff", std::ios::binary);
+    std::ofstream file(folder / "photo.rif", std::ios::binary);
     ASSERT_EQ(write_riff_document(file, *photograph, {}), SaveResult::Saved);
     file.close();
     release_cruiser(photograph);
@@ -48,8 +51,7 @@ TEST_F(PlacedPictures, LieInTheMiddleOfEachViewOnWholePixels)
         for (const Fixed zoom : {0x10000, 0x5555}) {
             set_view_rotation(view, quarters * std::numbers::pi / 2);
             set_view_scale(zoom, view);
-            screen.TypeText(std::filesystem::path(folder / "photo.riff").wstring());
-            screen.TypeKey(VK_RETURN);
+            queue_answer(Question::File, {0, std::filesystem::path(folder / "photo.rif").wstring()});
             screen.TypeKey(VK_RETURN);
             place_command();
             ASSERT_TRUE(document->current_layer && reference_frame(*document->current_layer));
