@@ -191,14 +191,15 @@ void read_layer_mask_block(const layer_mask_channel& mask, const Rect& block, ui
                                           values + (v - block.top) * stride + covered.left - block.left, false);
 }
 
-bool is_same_mask(const layer_mask_channel& a, const layer_mask_channel& b, const Rect& area)
+bool is_same_mask(const layer_mask_channel& a, const layer_mask_channel& b, const Rect& area, int rounding)
 {
+    const auto is_same = [rounding](int one, int other) { return std::abs(one - other) <= rounding; };
     std::vector<uint8_t> of_a(size_t(rect_width(area))), of_b(of_a.size());
     for (int16_t v = area.top; v < area.bottom; ++v) {
         const Rect row = {v, area.left, int16_t(v + 1), area.right};
         read_layer_mask_block(a, row, of_a.data());
         read_layer_mask_block(b, row, of_b.data());
-        if (of_a != of_b)
+        if (!std::ranges::equal(of_a, of_b, is_same))
             return false;
     }
     return true;

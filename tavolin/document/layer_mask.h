@@ -40,7 +40,9 @@ void scale_layer_mask(layer_mask_channel& mask, double horizontal, double vertic
 
 // The values from a place of the document on, row by row, as many as the block is large.
 void read_layer_mask_block(const layer_mask_channel& mask, const Rect& block, uint8_t* values);
-bool is_same_mask(const layer_mask_channel& a, const layer_mask_channel& b, const Rect& area); // within it
+
+// Within an area, but for differences of `rounding`.
+bool is_same_mask(const layer_mask_channel& a, const layer_mask_channel& b, const Rect& area, int rounding = 0);
 
 // --- Lifetime. A mask belongs to its layer, or to the undo step that took it away.
 bool create_layer_mask_channel(cruiser* owner, const Rect& area, const Rect& container, uint8_t outside_value);

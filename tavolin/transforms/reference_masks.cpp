@@ -10,10 +10,7 @@
 #include "tavolin/document/reshaped_parts.h"
 #include "tavolin/undo/undo_recorders.h"
 
-#include <algorithm>
-#include <cstdlib>
 #include <memory>
-#include <vector>
 
 // As the painter left it, and how its layer lay then.
 struct painted_mask {
@@ -34,20 +31,6 @@ Rect masked_area(const canvas& document, const Rect& item)
     return united_rects(document.bounds, item);
 }
 
-// But for what roundings make of the same values in another place.
-bool is_same_mask(const layer_mask_channel& a, const layer_mask_channel& b, const Rect& area)
-{
-    std::vector<uint8_t> of_a(size_t(rect_width(area))), of_b(of_a.size());
-    for (int16_t v = area.top; v < area.bottom; ++v) {
-        const Rect row = {v, area.left, int16_t(v + 1), area.right};
-        read_layer_mask_block(a, row, of_a.data());
-        read_layer_mask_block(b, row, of_b.data());
-        if (!std::ranges::equal(of_a, of_b, [](int one, int other) { return std::abs(one - other) <= 1; }))
-            return false;
-    }
-    return true;
-}
-
 bool is_still_as_pulled(const canvas& document, const layer_mask_channel& seen, const layer_transform& now)
 {
     const OwnedCruiser<layer> pulled(seen.painted ? new_layer(1, 1, clear_pixel) : nullptr);
@@ -56,8 +39,9 @@ bool is_still_as_pulled(const canvas& document, const layer_mask_channel& seen, 
     pulled->bounds = seen.mask_origin;
     const Rect area = masked_area(document, pulled->bounds);
     const transform_quad way = way_between(document, seen.painted->transform, now);
+    constexpr int rounding = 1; // of the same values in another place
     return give_pulled_mask(document, *seen.painted->mask, way, area, *pulled) &&
-           is_same_mask(*pulled->layer_mask, seen, area);
+           is_same_mask(*pulled->layer_mask, seen, area, rounding);
 }
 
 // What a mask is to be pulled from. Null: no memory.
