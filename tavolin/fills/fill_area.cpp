@@ -168,26 +168,61 @@ std::vector<uint8_t> FillArea::GrownRow(int y)
     return grown;
 }
 
-// How far the colour of a line around a pixel is from the clicked one; 0: there is none. Single pixels are the grain of
+bool FillArea::IsBeyondTolerance(uint32_t pixel, bool to_darker)
+{
+    return DistanceOf(pixel) > m_range.tolerance && (luminance_of(pixel) < luminance_of(m_seed)) == to_darker;
+}
+
+Rect FillArea::Around(int x, int y) const
+{
+    return common_rect({to_short(y - 1), to_short(x - 1), to_short(y + 2), to_short(x + 2)},
+                       {0, 0, to_short(int(m_marks.size())), to_short(m_width)});
+}
+
+// Grain may touch by chance; of a line, more pixels hang together.
+bool FillArea::GoesOnFrom(Point place, bool to_darker)
+{
+    std::array<Point, 16> found = {place};
+    auto end = found.begin() + 1;
+    for (auto from = found.begin(); from != end; ++from) {
+        const Rect around = Around(from->h, from->v);
+        for (int16_t v = around.top; v < around.bottom; ++v)
+            for (int16_t h = around.left; h < around.right; ++h) {
+                if (!IsBeyondTolerance(PixelsOf(v)[size_t(h)], to_darker) ||
+                    std::find(found.begin(), end, Point{v, h}) != end)
+                    continue;
+                *end++ = {v, h};
+                if (end == found.end())
+                    return true;
+            }
+    }
+    return false;
+}
+
+// How far the colour of a line around a pixel is from the clicked one; 0: there is none. A few pixels are the grain of
 // paper, and what lies on the other side of the clicked colour is the ground beyond a thin line.
 int FillArea::LineBeside(int x, int y)
 {
     if (m_range.between_lines || (m_target.HasTransparency() && m_seed >> 24 >= nearly_clear))
         return 0;
     constexpr int fewest = 3;
-    const auto is_darker = [this](uint32_t pixel) { return luminance_of(pixel) < luminance_of(m_seed); };
-    const bool to_darker = is_darker(PixelsOf(y)[size_t(x)]);
+    const bool to_darker = luminance_of(PixelsOf(y)[size_t(x)]) < luminance_of(m_seed);
     int farthest = 0, count = 0;
-    for (int v = std::max(y - 1, 0); v <= std::min(y + 1, int(m_marks.size()) - 1); ++v)
-        for (int h = std::max(x - 1, 0); h <= std::min(x + 1, m_width - 1); ++h) {
+    Point place = {};
+    const Rect around = Around(x, y);
+    for (int16_t v = around.top; v < around.bottom; ++v)
+        for (int16_t h = around.left; h < around.right; ++h) {
             const uint32_t pixel = PixelsOf(v)[size_t(h)];
-            const int distance = DistanceOf(pixel);
-            if (distance <= m_range.tolerance || is_darker(pixel) != to_darker)
+            if (!IsBeyondTolerance(pixel, to_darker))
                 continue;
-            farthest = std::max(farthest, distance);
             ++count;
+            if (const int distance = DistanceOf(pixel); distance > farthest) {
+                farthest = distance;
+                place = {v, h};
+            }
         }
-    return count < fewest ? 0 : farthest;
+    const bool may_be_grain = farthest <= 2 * m_range.tolerance;
+    return count < fewest || (may_be_grain && !GoesOnFrom(place, to_darker)) ? 0 : farthest;
 }
 
 int FillArea::Coverage(uint32_t pixel, bool at_edge, int line)

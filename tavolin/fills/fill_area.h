@@ -49,6 +49,9 @@ private:
     int DistanceOf(uint32_t pixel);
     int Compare(uint32_t pixel) const;
     std::vector<uint8_t> GrownRow(int y);
+    bool IsBeyondTolerance(uint32_t pixel, bool to_darker);
+    Rect Around(int x, int y) const; // the pixel and what touches it
+    bool GoesOnFrom(Point place, bool to_darker);
     int LineBeside(int x, int y);
     int Coverage(uint32_t pixel, bool at_edge, int line); // 0 to 256
     uint32_t TransparencyUnder(uint32_t transparency, int coverage) const;

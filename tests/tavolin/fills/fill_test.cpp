@@ -20,6 +20,7 @@
 #include "tavolin/undo/undo_commands.h"
 
 #include <array>
+#include <random>
 
 namespace
 {
@@ -184,8 +185,9 @@ TEST_F(Filling, StopsAtOtherColoursAndPassesThemByTheTolerance)
 
 TEST_F(Filling, LeavesLinesWhenAnAreaIsColouredAgainAndAgain)
 {
-    constexpr uint32_t brown = 0x402010;
+    constexpr uint32_t brown = 0x402010, pale = 0xC0C0C0;
     fill(*document, {0, 300, 400, 304}, brown);
+    fill(*document, {50, 200, 350, 201}, pale);
     for (const uint32_t colour : {0xFF0000u, 0x00C000u, 0xFFFF00u, 0x0000FFu, 0xE0D0A0u}) {
         set_selected_color_rgb(colour);
         fill_from_point(document.get(), {200, 100});
@@ -193,6 +195,35 @@ TEST_F(Filling, LeavesLinesWhenAnAreaIsColouredAgainAndAgain)
     }
     for (int h = 300; h < 304; ++h)
         EXPECT_EQ(At(h, 200), brown) << h;
+    EXPECT_EQ(At(200, 200), pale);
+}
+
+// As in scans and photographs.
+TEST_F(Filling, TakesSoftGrainAlong)
+{
+    constexpr int side = 300, strength = 75;
+    constexpr uint32_t grey = 0x808080;
+    std::mt19937 random(5);
+    const auto grain = [&] { return int(random() % (2 * strength + 1)) - strength; };
+    std::vector<std::array<int, side>> rows(side);
+    for (auto& row : rows)
+        std::ranges::generate(row, grain);
+    for (int v = 1; v + 1 < side; ++v)
+        for (int h = 1; h + 1 < side; ++h) {
+            int sum = 0;
+            for (const int y : {v - 1, v, v + 1})
+                for (const int x : {h - 1, h, h + 1})
+                    sum += rows[size_t(y)][size_t(x)];
+            const uint32_t pixel = grey + uint32_t(sum / 9) * 0x010101;
+            document->pixels->pb_put(v, h, 1, &pixel);
+        }
+    fill(*document, {150, 150, 151, 151}, grey);
+    fill_from_point(document.get(), {150, 150});
+    int specks = 0;
+    for (int v = 1; v + 1 < side; ++v)
+        for (int h = 1; h + 1 < side; ++h)
+            specks += (At(h, v) & 0xFF) > 64;
+    EXPECT_LT(specks, 40);
 }
 
 // Lines are on a layer; the paint goes below their soft edges.
