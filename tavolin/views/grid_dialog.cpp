@@ -72,15 +72,19 @@ private:
     {
         return !m_document ? 100 : length == 1 ? m_document->height : m_document->width;
     }
-    double Pixels(size_t length, double shown) const
+    // What nobody typed over keeps what the field has no decimals for.
+    double Pixels(size_t length, double typed) const
     {
-        return units_to_pixels(shown, m_units[length], m_resolution, Reference(length));
+        const ShownLength& last = m_shown[length];
+        return typed == last.in_field ? last.pixels
+                                      : units_to_pixels(typed, m_units[length], m_resolution, Reference(length));
     }
     void ShowLength(size_t length, double pixels)
     {
         const int16_t unit = m_units[length];
-        set_item_real(ItemHandle(FieldOf(length)), pixels_to_units(pixels, unit, m_resolution, Reference(length)),
-                      unit);
+        const Handle field = ItemHandle(FieldOf(length));
+        set_item_real(field, pixels_to_units(pixels, unit, m_resolution, Reference(length)), unit);
+        m_shown[length] = {get_item_real(field), pixels};
     }
 
     void ChangeUnit(size_t length)
@@ -160,6 +164,10 @@ private:
     const canvas* const m_document = current_document();
     const double m_resolution = m_document && m_document->resolution > 0 ? double(m_document->resolution)
                                                                          : screen_resolution;
+    struct ShownLength {
+        double in_field = 0, pixels = 0;
+    };
+    std::array<ShownLength, 3> m_shown;
     int16_t m_kind = int16_t(grid.kind);
     std::array<int16_t, 3> m_units = {default_document_unit(), default_document_unit(), default_document_unit()};
     PopupControl m_kinds{Dialog(), kKind, kind_menu, m_kind};

@@ -85,6 +85,7 @@ public:
         SetControlValue(kForAll, for_all_guides);
         m_fields.AddRealField(kPosition, {0, Length(), 1}, {&m_unit, &m_resolution, Length()});
         set_item_real(ItemHandle(kPosition), InUnits(guide.position / 65536.0), m_unit);
+        m_shown = get_item_real(ItemHandle(kPosition));
         SelectDialogItemText(Dialog(), kPosition, 0, whole_text);
     }
 
@@ -156,8 +157,7 @@ private:
             SelectDialogItemText(Dialog(), kPosition, 0, whole_text);
             return false;
         }
-        // An unchanged text keeps what it has no decimals for.
-        if (std::abs(place - InUnits(guide.position / 65536.0)) >= 0.0005)
+        if (place != m_shown) // else it keeps what the field has no decimals for
             guide.position = nearest_fixed(units_to_pixels(place, m_unit, m_resolution, Length()));
         guide.locked = GetControlValue(kLocked);
         for_all_guides = GetControlValue(kForAll);
@@ -169,6 +169,7 @@ private:
     const int16_t m_unit =
         m_document.ruler.unit >= kPixels && m_document.ruler.unit <= kPicas ? m_document.ruler.unit : int16_t(kPixels);
     const double m_resolution = m_document.resolution > 0 ? double(m_document.resolution) : 72;
+    double m_shown = 0; // the position, as the field has it
     EditControlHelper m_fields{Dialog()};
 };
 

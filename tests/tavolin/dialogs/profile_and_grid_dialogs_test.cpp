@@ -43,6 +43,19 @@ TEST_F(GridDialogs, TakeWhatIsTyped)
     EXPECT_FALSE(grid.transparent);
 }
 
+// Millimetres, for example: the fields show whole pixels.
+TEST_F(GridDialogs, KeepWhatNobodyTypedOver)
+{
+    grid.spacing_x = grid.spacing_y = 11.81f;
+    grid.thickness = 1.5f;
+    screen.TypeText(L"25.5");
+    screen.TypeKey(VK_RETURN);
+    EXPECT_TRUE(grid_dialog(grid));
+    EXPECT_EQ(grid.spacing_x, 25.5f);
+    EXPECT_EQ(grid.spacing_y, 11.81f);
+    EXPECT_EQ(grid.thickness, 1.5f);
+}
+
 TEST_F(GridDialogs, RefuseLinesWithoutSpaceBetweenThem)
 {
     screen.TypeText(L"0");
@@ -66,6 +79,16 @@ TEST_F(GuideDialogs, DeleteTheGuidesOfTheirDocumentWhicheverIsInFront)
     guide_dialog(*other, 0, true);
     EXPECT_TRUE(other->guides.IsEmpty());
     EXPECT_FALSE(document->guides.IsEmpty());
+}
+
+TEST_F(GuideDialogs, LeaveGuidesBetweenPixelsWhereTheyAre)
+{
+    constexpr Fixed between = 50 * 65536 + 0x5000;
+    document->ruler.unit = 1; // pixels
+    add_guide(document.get(), between, true);
+    Answer({}, VK_RETURN);
+    guide_dialog(*document, 0, true);
+    EXPECT_EQ(document->guides.vertical.front().position, between);
 }
 
 } // namespace
