@@ -4,8 +4,10 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/impasto_runs.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/layers/wet/liquid_ink_layer.h"
 #include "tavolin/scripts/script_playback.h"
@@ -45,6 +47,29 @@ bool is_flat(const picture& target)
     return !shrink_to_content(target.depth_plane, raised, all);
 }
 
+// Whether a document looks different in its lights. In the first one flat paint keeps its colour.
+bool is_changed_by_light(canvas& document)
+{
+    constexpr int16_t upright[2] = {};
+    constexpr uint32_t grey = 0x808080;
+    if (!document.impasto_map || !database_ref_is_valid(document.depth_plane))
+        return false;
+    bool changed = !is_flat(document) || document.impasto_map->shade(upright, grey) != grey;
+    for_each_layer_in(document, [&](cruiser& object) {
+        const auto* const painted = dynamic_cast<const layer*>(&object);
+        changed = changed || (painted && has_own_relief(*painted) && !is_flat(*painted));
+    });
+    return changed;
+}
+
+void turn_impasto(canvas& document, bool shown)
+{
+    show_impasto(document, shown);
+    if (is_changed_by_light(document))
+        tell_document_changed(document);
+    record_impasto_toggle(shown);
+}
+
 // --- The display in scripts
 
 bool display_command(const ScriptCall& call)
@@ -67,10 +92,8 @@ bool display_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!session_get_short(*call.session, shown))
             return false;
-        if (canvas& document = *current_document(); document.impasto_display != (shown != 0)) {
-            show_impasto(document, shown != 0);
-            record_impasto_toggle(shown != 0);
-        }
+        if (canvas& document = *current_document(); document.impasto_display != (shown != 0))
+            turn_impasto(document, shown != 0);
         return true;
     case ScriptMode::Describe:
         script_describe_flag("visible", session_tell(*call.session));
@@ -301,8 +324,7 @@ void toggle_impasto_display()
     canvas* const document = current_document();
     if (!document || !ensure_impasto_map(document))
         return;
-    show_impasto(*document, !document->impasto_display);
-    record_impasto_toggle(document->impasto_display);
+    turn_impasto(*document, !document->impasto_display);
 }
 
 void refresh_impasto_view()

@@ -5,6 +5,7 @@
 #include "platform/renderer/impasto.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/effects/fade.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/masks/layer_mask_commands.h"
@@ -55,6 +56,21 @@ TEST_F(Impasto, IsClearedAndComesBackWithUndo)
     const size_t steps = document->history.undo.size();
     clear_impasto();
     EXPECT_EQ(document->history.undo.size(), steps) << "nothing is left to clear";
+}
+
+TEST_F(Impasto, IsSavedAsHiddenWhereThereIsAny)
+{
+    session_init();
+    PaintRelief();
+    for (const auto& turn : {toggle_impasto_display, +[] { play_text("impasto_toggle visible 1"); }}) {
+        mark_document_modified(document, false);
+        turn();
+        EXPECT_EQ(unsaved_work(*document), UnsavedWork::Picture);
+    }
+    clear_impasto();
+    mark_document_modified(document, false);
+    toggle_impasto_display();
+    EXPECT_FALSE(document->modified) << "a flat picture looks the same";
 }
 
 TEST_F(Impasto, FadesWithItsColour)
