@@ -184,6 +184,9 @@ private:
         case 1045:
             m_unicode_names = read_unicode_names(m_file.ReadBlock(block.size));
             break;
+        case psd_selection_mark_id:
+            m_contents.selection_mark = m_file.ReadBlock(block.size);
+            break;
         default:
             break;
         }

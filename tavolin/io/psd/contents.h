@@ -86,6 +86,8 @@ struct PsdGuide {
     bool vertical = false;
 };
 
+inline constexpr uint16_t psd_selection_mark_id = 4000; // the first of those for other programs' own resources
+
 struct PsdPath {
     std::wstring name;
     std::vector<uint8_t> records;
@@ -110,6 +112,7 @@ struct PsdContents {
     bool in_centimetres = false;
     std::vector<uint8_t> profile;
     std::vector<PsdPath> paths;
+    std::vector<uint8_t> selection_mark; // see psd_selection_mark
     std::vector<PsdGuide> guides;
     int32_t grid_across = 0, grid_down = 0; // pixels between lines; 0: not told
     std::vector<std::wstring> channel_names;

@@ -81,7 +81,8 @@ public:
         m_document.reset(new_document_for_picture(m_contents.height, m_contents.width, m_path, m_options.report));
         if (!m_document || !MayLeaveOutUnknownLayers())
             throw ReadingEnded();
-        const bool leaves_paths = !m_contents.paths.empty() && list_is_empty(&paths);
+        const bool leaves_paths = !m_contents.paths.empty() && list_is_empty(&paths) &&
+                                  m_contents.selection_mark != psd_selection_mark(m_contents.paths);
         convert_friskets_for_saving(paths, *m_document);
         TakeSettings();
 

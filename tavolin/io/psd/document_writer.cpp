@@ -125,11 +125,15 @@ void add_paths(ResourceBlocks& blocks, const canvas& document)
     constexpr size_t first_path = 2000, most_paths = 998;
     if (!picture_has_selection(&document)) // what one left behind that has ended
         return;
-    const std::vector<PsdPath> paths = make_psd_paths(document.friskets, document.height, document.width);
-    if (paths.size() > most_paths)
+    std::vector<PsdPath> paths = make_psd_paths(document.friskets, document.height, document.width);
+    if (paths.size() > most_paths) {
         show_alert_message(message_too_many_paths);
-    for (size_t i = 0; i < std::min(paths.size(), most_paths); i++)
+        paths.resize(most_paths);
+    }
+    for (size_t i = 0; i < paths.size(); i++)
         blocks.Add(uint16_t(first_path + i), paths[i].records, paths[i].name);
+    if (!paths.empty())
+        blocks.Add(psd_selection_mark_id, psd_selection_mark(paths));
 }
 
 std::vector<uint8_t> make_head(canvas& document, const std::vector<const mask_channel*>& channels)

@@ -3,6 +3,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/io/psd/channel_data.h"
 #include "tavolin/shapes/frisket_curves.h"
 
 #include <algorithm>
@@ -198,4 +199,15 @@ std::vector<PsdPath> make_psd_paths(const ListLink& friskets, int height, int wi
         paths.push_back({path.name, writer.records()});
     }
     return paths;
+}
+
+std::vector<uint8_t> psd_selection_mark(std::span<const PsdPath> paths)
+{
+    uint32_t checksum = 0;
+    for (const PsdPath& path : paths)
+        add_to_checksum(checksum, path.records);
+    BigEndianWriter out;
+    out.Add(uint32_t('TvSe'));
+    out.Add(checksum);
+    return out.bytes();
 }

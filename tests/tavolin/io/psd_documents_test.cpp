@@ -434,24 +434,30 @@ TEST_F(PsdDocuments, GivePathsAsShapes)
     path->name = L"Curve";
     path->points = {{0, 0}, {0x640000, 0}, {0x640000, 0x320000}, {0, 0}};
     list_append(&document->friskets, path);
-    const auto read_again = [this, path](bool is_selected, PathsAnswer answer = PathsAnswer::Convert) {
+    const auto saved = [this, path](bool is_selected) {
         path->flags = is_selected ? frisket_flag::active : 0;
         document->selection_active = is_selected;
-        std::istringstream stream(Save());
+        return Save();
+    };
+    const auto read_again = [](const std::string& file, PathsAnswer answer = PathsAnswer::Convert) {
+        std::istringstream stream(file);
         const PathsAnswer before = std::exchange(stored_paths_answer(), answer);
         Owned<canvas> read(read_psd_document(stream, L"picture.psd", {.use_stored_paths_answer = true}));
         stored_paths_answer() = before;
         return read;
     };
-    EXPECT_TRUE(Members(*read_again(false)).empty()) << "what an ended selection left behind";
-    const Owned<canvas> read = read_again(true);
+    EXPECT_TRUE(Members(*read_again(saved(false))).empty()) << "what an ended selection left behind";
+    std::string file = saved(true);
+    const Owned<canvas> read = read_again(file);
     const auto members = Members(*read);
     ASSERT_EQ(members.size(), 1u);
     EXPECT_EQ(members[0]->type, CruiserType::Shape);
     EXPECT_EQ(members[0]->name, L"Curve");
     EXPECT_EQ(members[0]->bounds.right, 100);
     EXPECT_FALSE(save_format_of(*read).file_holds_more);
-    EXPECT_TRUE(save_format_of(*read_again(true, PathsAnswer::Drop)).file_holds_more);
+    EXPECT_FALSE(save_format_of(*read_again(file, PathsAnswer::Drop)).file_holds_more) << "only what was selected";
+    file[file.find("Curve") + 5 + 4 + 26 + 9] ^= 1; // another program moves a point
+    EXPECT_TRUE(save_format_of(*read_again(file, PathsAnswer::Drop)).file_holds_more);
 }
 
 TEST_F(PsdDocuments, MarkPathsInsideOthersAsHoles)
