@@ -280,8 +280,13 @@ bool save_closing_document(canvas& document)
     whole.format = file_type_id::riff;
     whole.name.RemoveExtension();
     whole.GiveTo(document);
-    if (save_document_as(&document))
-        return save_format_keeps_all(document);
-    previous.GiveBackTo(document);
-    return false;
+    const bool saved = save_document_as(&document), keeps_all = saved && save_format_keeps_all(document);
+    if (!saved || document.frame_of)
+        previous.GiveBackTo(document);
+    if (document.frame_of) { // it stays the movie
+        document.name = document.file_name;
+        if (keeps_all)
+            document.frame_of->change_in_picture = document.last_change;
+    }
+    return keeps_all;
 }

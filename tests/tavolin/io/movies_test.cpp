@@ -128,8 +128,13 @@ TEST_F(Movies, AskBeforeAKeptSelectionIsGoneThatNoFrameHolds)
     EXPECT_FALSE(confirm_close_document(*document));
 
     const std::wstring picture = (folder.path / "frame.rif").wstring();
+    const TNxStringUTF8 movie_file = document->GetFilePath();
     queue_answer(Question::File, {0, picture});
     EXPECT_TRUE(confirm_close_document(*document));
+    EXPECT_EQ(document->GetFilePath(), movie_file) << "quitting may be cancelled at another picture";
+    queue_answer(Question::File, {});
+    EXPECT_TRUE(confirm_close_document(*document)) << "there is nothing more to save";
+    clear_queued_answers();
     const Owned<canvas> read(open_document_by_type({.path = picture}));
     ASSERT_TRUE(read);
     EXPECT_EQ(list_count(&read->mask_channels), 1);
