@@ -7,6 +7,7 @@
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_rows.h"
@@ -238,6 +239,7 @@ void select_all_layers()
     canvas* const document = current_document();
     if (!document)
         return;
+    const SmallChange small(*document, UnsavedWork::None);
     for (cruiser& member : list_members<cruiser>(document->members))
         if (!member.selected) {
             select_layer(document, &member, true);
@@ -252,6 +254,7 @@ void deselect_all_layers()
     canvas* const document = current_document();
     if (!document)
         return;
+    const SmallChange small(*document, UnsavedWork::None);
     clear_current_layer(document, true);
     unselect_all_layers(document);
     tell_document_changed(*document);

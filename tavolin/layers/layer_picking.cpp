@@ -11,6 +11,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/pixels/picture_sampling.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
@@ -183,6 +184,7 @@ PickedLayer layer_under_point(canvas& document, TNxPoint point)
 
 void select_layers_in_rect(canvas* document, const TNxRect& area, bool toggle)
 {
+    const SmallChange small(*document, UnsavedWork::None);
     select_members_in_rect(document, *document, area, toggle);
     const std::vector<cruiser*> selected = selected_layer_rows(*document);
     set_current_layer(document, selected.empty() ? nullptr : selected.front());

@@ -5,6 +5,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_rows.h"
@@ -276,6 +277,7 @@ bool move_command(const ScriptCall& call)
 
 void choose_layers(canvas& document, const std::vector<cruiser*>& chosen)
 {
+    const SmallChange small(document, UnsavedWork::None);
     const bool stays = chosen.size() == 1 && chosen[0]->selected && count_selected_layers(document) == 1;
     if (!stays) { // else with its points
         clear_current_layer(&document, false);

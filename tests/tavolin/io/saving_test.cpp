@@ -26,6 +26,7 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_order.h"
+#include "tavolin/layers/layer_picking.h"
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -461,6 +462,9 @@ TEST_F(Saving, IsNoQuestionWhereAPainterOnlyLookedAround)
     choose_layer(document.get(), layers[0], false);
     choose_layer(document.get(), layers[1], false);
     clear_current_layer(document.get(), true);
+    select_all_layers();
+    deselect_all_layers();
+    select_layers_in_rect(document.get(), {0, 0, 15 * 65536, 15 * 65536}, false);
     open_group(*document, *group, true);
     toggle_guides(*document);
     toggle_snap_to_guides(*document);
@@ -468,6 +472,7 @@ TEST_F(Saving, IsNoQuestionWhereAPainterOnlyLookedAround)
     toggle_divine_proportion();
     toggle_layout_grid();
     EXPECT_TRUE(document->modified) << "it can be saved";
+    ASSERT_EQ(unsaved_work(*document), UnsavedWork::None);
     EXPECT_TRUE(confirm_close_document(*document));
     show_layer(*document, *layers[0], false);
     EXPECT_EQ(unsaved_work(*document), UnsavedWork::Picture);
