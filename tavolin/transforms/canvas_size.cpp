@@ -82,7 +82,8 @@ std::vector<layer*> layers_all_over(canvas& document)
     std::vector<layer*> found;
     for_each_layer_in(document, [&](cruiser& item) {
         auto* const object = dynamic_cast<layer*>(&item);
-        if (object && has_content_bounds(*object) && common_rect(object->bounds, document.bounds) == document.bounds)
+        if (object && has_content_bounds(*object) &&
+            (common_rect(object->bounds, document.bounds) == document.bounds || has_room_all_over(document, *object)))
             found.push_back(object);
     });
     return found;

@@ -443,6 +443,9 @@ TEST_F(Transforms, LeaveRoomAllOverThePictureAlsoAfterAMove)
         fill(*object, {150, 250, 200, 300}, red);
         select_layer(document.get(), object);
         move_selected_layers(*document, by, 0);
+        set_canvas_area(document.get(), {0, 0, document->height, int16_t(document->width + 10)});
+        EXPECT_EQ(common_rect(object->bounds, document->bounds), document->bounds) << by;
+        move_selected_layers(*document, by, 0);
         rotate_selected_layers(30);
         EXPECT_EQ(common_rect(Current()->bounds, document->bounds), document->bounds) << by;
     }
