@@ -82,6 +82,11 @@ void PaletteWindow::RestDuringDialogs(bool rests)
     m_record->flags = (m_record->flags & ~kRestsDuringDialogs) | (rests ? uint32_t(kRestsDuringDialogs) : 0);
 }
 
+void PaletteWindow::WorkDuringPlayback()
+{
+    m_record->flags |= kWorksDuringPlayback;
+}
+
 PaletteWindow::~PaletteWindow()
 {
     m_items.clear();

@@ -38,6 +38,7 @@ protected:
     }
 
     void RestDuringDialogs(bool rests = true); // for one that changes the document, which the dialog works on
+    void WorkDuringPlayback();                 // for one that changes nothing that scripts paint with
     void Clear(); // takes all items away; they live as long as the palette, since one of them may have asked for it
 
     virtual bool Scroll(int /*rows*/) { return false; } // false: what lies under the mouse scrolls

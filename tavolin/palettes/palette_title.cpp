@@ -104,6 +104,7 @@ private:
 
 PaletteTitle::PaletteTitle(const PaletteDescription& palette, Actions wanted) : m_actions(std::move(wanted))
 {
+    WorkDuringPlayback();
     if (palette.shape != PaletteShape::Panel) {
         m_grip = Add(std::make_unique<GripItem>(m_actions));
         return;

@@ -96,6 +96,7 @@ constexpr TransportButton transport_buttons[] = {
 ScriptsPalette::ScriptsPalette() : m_selector(Add(std::make_unique<ScriptSelector>()))
 {
     RestDuringDialogs();
+    WorkDuringPlayback();
     for (const TransportButton& button : transport_buttons)
         m_buttons.push_back(Add(std::make_unique<ButtonItem>(
             button.icon, palette_text(button.help), [&button](const EventRecord&) { button.press(); }, button.object)));

@@ -189,6 +189,7 @@ void show_script_transport()
     EnableObjects(!selection().empty(), objects::script_play, true);
     EnableObjects(!selection().empty(), objects::script_step, true);
     EnableObjects(running_playbacks() > 0, objects::script_pause, true);
+    EnableObjects(!is_script_playing(), objects::current_brush_look, true);
     if (is_playback_paused())
         follow_paused_playback();
 }

@@ -227,7 +227,7 @@ void handle_mouse_moved(const EventRecord& event, IdleState* idle)
     idle_pass(event, idle);
 }
 
-// While a script plays, the user can only stop it, and work in palettes.
+// While a script plays, the user can only stop it, and move palettes: it would go on with whatever else they chose.
 void press_key_during_playback(const EventRecord& event)
 {
     constexpr uint8_t escape = 27;
@@ -242,8 +242,10 @@ void click_during_playback(const EventRecord& event)
 {
     WindowPtr window = nullptr;
     WindowKindRec* const record = MacFindWindow(event.where, &window) == inContent ? window_kind_rec(window) : nullptr;
-    loop().clicked = record && !record->HasFlag(kDocumentWindowKind) ? record : nullptr;
-    if (loop().clicked && record->procs.click)
+    loop().clicked = record && record->HasFlag(kWorksDuringPlayback) ? record : nullptr;
+    if (!loop().clicked)
+        SysBeep(1);
+    else if (record->procs.click)
         record->procs.click(*record, in_local_coordinates(window, event));
 }
 

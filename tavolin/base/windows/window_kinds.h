@@ -20,6 +20,7 @@ enum WindowKind : uint32_t {
     kColourSetPalette = 0x20000,
     kMoviePalette = 0x100000,
     kRestsDuringDialogs = kMoviePalette, // and every other palette that changes documents
+    kWorksDuringPlayback = 0x200000,     // takes clicks while a script plays
     kClassicPalette = 0x80000000,
 };
 

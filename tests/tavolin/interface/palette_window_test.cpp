@@ -6,7 +6,9 @@
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/slider_item.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/upcalls/event_loop.h"
+#include "tests/tavolin/scripts/script_texts.h"
 
 namespace
 {
@@ -133,6 +135,18 @@ TEST_F(PaletteOnScreen, GivesPressesToItsItems)
     screen.Drag({114, 42}, {30, 42}, 4);
     HandleEvents();
     EXPECT_EQ(palette.slider->finished, 1);
+}
+
+TEST_F(PaletteOnScreen, RestsWhileAScriptPlays)
+{
+    session_init();
+    TestPalette palette;
+    HandleEvents();
+    ASSERT_TRUE(playback_start(script_of("instruction_string \"Paint\"\n"), PlaybackMode::Script));
+    screen.Drag({30, 42}, {114, 42}, 4);
+    HandleEvents();
+    playback_end(true);
+    EXPECT_EQ(palette.slider->finished, 0) << "the script would go on with it";
 }
 
 TEST_F(PaletteOnScreen, APressOnTheTrackEndsTypingOfTheNumberAboveIt)
