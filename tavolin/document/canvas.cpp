@@ -41,6 +41,7 @@ canvas::~canvas()
     forget_painted_bounds(*this);
     forget_copied_document(this);
     forget_carried_document(this);
+    forget_played_document(this);
     release_cruiser(clone_document);
     delete_movie(frame_of);
     if (paper_texture)

@@ -11,7 +11,6 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_rows.h"
-#include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/point_selection.h"
@@ -20,6 +19,7 @@
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/drawn_layers.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 #include <algorithm>
 

@@ -18,12 +18,12 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_rows.h"
-#include "tavolin/layers/layer_script.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -13,6 +13,7 @@
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/drawn_layers.h"
+#include "tavolin/upcalls/scripted_work.h"
 #include "tavolin/upcalls/selections.h"
 
 namespace

@@ -19,6 +19,7 @@
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 #include <algorithm>
 #include <bit>

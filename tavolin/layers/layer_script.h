@@ -23,7 +23,6 @@ LayersOfPath layers_from_path_text(canvas& document, const std::string& path);
 
 // After the painter chose another layer; null: none.
 void record_floating_select(canvas& document, const cruiser* chosen);
-void record_chosen_layers(canvas& document);                                // all that are selected
 void record_floating_name_and_options(const cruiser& item, int dh, int dv); // of the current layer
 void record_liquid_ink_options(const liquid_ink_layer& ink);
 void record_layer_list_attributes(canvas& document, const cruiser& item); // open and visible

@@ -21,6 +21,7 @@
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/scripted_work.h"
 #include "tavolin/views/document_overlays.h"
 
 #include <algorithm>

@@ -14,6 +14,7 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_script.h"
+#include "tavolin/upcalls/scripted_work.h"
 #include "tavolin/views/document_input.h"
 
 #include <algorithm>

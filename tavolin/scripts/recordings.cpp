@@ -49,13 +49,8 @@ void record_selected_rectangle()
 void record_all_in_hand()
 {
     record_start_random();
-    record_opening_state();
-    record_current_colors();
-    record_stroke_options();
-    record_selection_edges();
-    record_mixer_paint();
+    record_hand();
     tell_color_set_again();
-    record_clone_points();
     record_start_random(); // again: brushes take some numbers as they are chosen
 }
 
@@ -105,6 +100,16 @@ void session_save_recording(std::unique_ptr<ScriptSession> session)
 }
 
 } // namespace
+
+void record_hand()
+{
+    record_opening_state();
+    record_current_colors();
+    record_stroke_options();
+    record_selection_edges();
+    record_mixer_paint();
+    record_clone_points();
+}
 
 std::unique_ptr<ScriptSession> record_script_start(bool with_opening_state, bool is_painters)
 {

@@ -10,6 +10,9 @@
 // for it, or no room. The painter names it, unless it is the program's own.
 std::unique_ptr<ScriptSession> record_script_start(bool with_opening_state, bool is_painters = true);
 
+// What strokes are painted with, apart from chance.
+void record_hand();
+
 // --- The painter's recording. Its name is asked for at the end; without one it is thrown away.
 bool start_script_recording(bool with_opening_state); // false, after a message: it cannot begin
 void finish_script_recording();

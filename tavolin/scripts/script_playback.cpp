@@ -12,6 +12,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/painters_scripts.h"
+#include "tavolin/scripts/paused_work.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_commands.h"
@@ -23,6 +24,7 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/ended_pictures.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/scripted_work.h"
@@ -43,13 +45,14 @@ struct Playback {
     bool stop_requested = false;
     bool busy = false; // a record is being played, or a playback ended
     bool pause_requested = false, paused = false;
+    PausedWork before_pause;
     bool single_step = false;
     bool quiet = false; // the last record was one that steps do not count
 };
 
 Playback& playback()
 {
-    static Playback state;
+    static Playback& state = *new Playback; // pictures that end with the program still ask for it
     return state;
 }
 
@@ -77,6 +80,11 @@ std::vector<Watcher>& watchers()
 bool nothing_plays()
 {
     return playback().running.empty() && set_aside == 0;
+}
+
+bool plays_recording()
+{
+    return std::ranges::any_of(playback().running, [](const auto& node) { return node->is_recording; });
 }
 
 // A document may close while its script plays.
@@ -234,7 +242,7 @@ bool play_record(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
 // The painter who asked for a stop knows where it was.
 void note_end_before_its_time(const ScriptPlaybackNode& node, const ScriptRecordHeader& header)
 {
-    if (!playback().stop_requested && node.mode != PlaybackMode::Look)
+    if (!playback().stop_requested && node.mode != PlaybackMode::Look && node.mode != PlaybackMode::Hand)
         note_failed_command(script_record_name(header));
 }
 
@@ -287,9 +295,33 @@ void pause_between_strokes(Playback& state)
     for (const auto& node : state.running | std::views::reverse)
         leave_undo_groups(node->undo_groups);
     keep_steps_from_script();
+    state.before_pause = PausedWork(plays_recording());
     state.pause_requested = false;
     state.paused = true;
     set_menu_bar_modal(false);
+}
+
+// What the recording had in hand before it paused. Only then does it go on.
+void take_up_hand(PausedWork& before_pause)
+{
+    std::unique_ptr<ScriptSession> hand = before_pause.TakeHand();
+    const size_t others = playback().running.size();
+    if (!hand || !playback_start(std::move(hand), PlaybackMode::Hand))
+        return;
+    const BusyPlayback busy;
+    playback().running.back()->pictures = before_pause.Pictures();
+    while (playback().running.size() > others)
+        if (!playback_step())
+            close_newest();
+}
+
+// The picture was closed while the script paused: what is still to come for it is left out.
+void miss_closed_picture(const std::string& name)
+{
+    for (const auto& node : playback().running) {
+        node->missing_picture = name;
+        node->works_in_front = false;
+    }
 }
 
 } // namespace
@@ -349,6 +381,7 @@ bool playback_start(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
     auto node = std::make_unique<ScriptPlaybackNode>();
     node->session = std::move(script);
     node->mode = mode;
+    node->is_recording = mode == PlaybackMode::Hand;
     node->document = current_document();
     if (!playback().running.empty() && works_on_missing_picture(*playback().running.back()))
         node->missing_picture = playback().running.back()->missing_picture;
@@ -419,13 +452,31 @@ void pause_playback()
 
 void resume_playback()
 {
-    playback().pause_requested = false;
-    if (!std::exchange(playback().paused, false))
+    Playback& state = playback();
+    state.pause_requested = false;
+    if (!state.paused || !state.before_pause.ReturnToPicture())
         return;
+    state.paused = false;
+    PausedWork before_pause = std::exchange(state.before_pause, {});
+    if (before_pause.LostPicture())
+        miss_closed_picture(before_pause.PictureName());
+    take_up_hand(before_pause);
     return_steps_to_script();
-    for (const auto& node : playback().running)
+    for (const auto& node : state.running)
         return_to_undo_groups(node->undo_groups);
     set_menu_bar_modal(true);
+}
+
+// The next one may get its address.
+void forget_played_document(const canvas* released)
+{
+    playback().before_pause.Forget(released);
+    for (const auto& node : playback().running) {
+        std::erase_if(node->pictures, [released](const auto& known) { return known.second == released; });
+        std::ranges::replace(node->undo_groups, released, nullptr);
+        if (node->document == released)
+            node->document = nullptr;
+    }
 }
 
 void request_playback_stop()

@@ -13,7 +13,12 @@ struct ScriptSession;
 struct canvas;
 class LayersAboveMovie;
 
-enum class PlaybackMode : int16_t { Script = 1, Look = 2, MovieFrames = 3 };
+enum class PlaybackMode : int16_t {
+    Script = 1,
+    Look = 2,
+    MovieFrames = 3,
+    Hand = 4, // what a recording had in hand before it paused
+};
 
 // What this program writes into its scripts. Versions 2 to 7 are those of older programs, and count as older.
 inline constexpr int16_t written_script_version = 1, newest_script_version = 100;

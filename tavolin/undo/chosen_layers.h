@@ -14,6 +14,8 @@ struct ChosenLayers {
 
     cruiser* current = nullptr; // null: the document itself
     std::vector<cruiser*> selected;
+
+    friend bool operator==(const ChosenLayers&, const ChosenLayers&) = default;
 };
 
 // After the current layer left the document: the uppermost of those that are selected becomes current, if there is one.

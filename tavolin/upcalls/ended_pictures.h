@@ -12,6 +12,7 @@ struct text_block;
 void forget_clone_source(const picture* released);            // it is no clone source any more
 void forget_copied_document(const canvas* released);          // nor the source of the clipboard
 void forget_carried_document(const canvas* released);         // nor in the scripts that are recorded
+void forget_played_document(const canvas* released);          // nor in those that play
 void reset_stroke_capture(const picture* released = nullptr); // nor painted on; null: whatever is painted on
 void reset_stroke_channel(const channel_item* released);      // nor is this channel
 

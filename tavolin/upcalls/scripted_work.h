@@ -18,6 +18,8 @@ void record_mixer_paint();
 void tell_color_set_again(); // when something is painted with it
 void record_clone_points();  // where cloning goes on; looks leave that to the painter
 
+void record_chosen_layers(canvas& document); // after the painter chose others: all that are selected
+
 // --- Ends what a playback has begun; also for one that stops in the middle.
 void stroke_end_playback(ScriptPlaybackNode& node);
 

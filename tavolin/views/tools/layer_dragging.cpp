@@ -23,7 +23,6 @@
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_picking.h"
 #include "tavolin/layers/layer_removal.h"
-#include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/layer_transfer.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/portfolio_naming.h"
@@ -37,6 +36,7 @@
 #include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/layer_marks.h"
 #include "tavolin/upcalls/position_readouts.h"
+#include "tavolin/upcalls/scripted_work.h"
 #include "tavolin/upcalls/selections.h"
 
 #include <algorithm>

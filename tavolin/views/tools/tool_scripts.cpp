@@ -5,6 +5,7 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/tools/tool_table.h"
 
 #include <utility>
@@ -32,6 +33,12 @@ bool changes_picture_at_once(ToolKind kind)
            kind == ToolKind::PathAdjuster;
 }
 
+// After a pause a tool goes on with what it has begun.
+bool begins_anew(const ScriptPlaybackNode& node)
+{
+    return node.mode != PlaybackMode::Hand || Tools::current_tool().UsesOwnVariant();
+}
+
 // Scripts before version 7 did not know the perspective grid.
 void play_new_tool(int16_t recorded, const ScriptPlaybackNode* node)
 {
@@ -45,7 +52,7 @@ void play_new_tool(int16_t recorded, const ScriptPlaybackNode* node)
     waiting_tool() = waits ? ToolKind(kind) : ToolKind::None;
     if (waits)
         return new_tool(ToolKind::Brush); // what the one before has begun ends
-    if (node && node->is_recording && ToolKind(kind) == current_tool_kind())
+    if (node && node->is_recording && ToolKind(kind) == current_tool_kind() && begins_anew(*node))
         new_tool(ToolKind::Brush); // with another brush than the painter's
     new_tool(ToolKind(kind));
 }

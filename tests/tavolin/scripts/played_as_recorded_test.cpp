@@ -14,7 +14,6 @@
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/layer_removal.h"
-#include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/layers/operation_target.h"
 #include "tavolin/layers/wet/liquid_ink_layer.h"
@@ -47,6 +46,7 @@
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/last_effects.h"
+#include "tavolin/upcalls/scripted_work.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "riplib/picture_database.h"

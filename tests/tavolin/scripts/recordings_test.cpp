@@ -545,6 +545,55 @@ TEST_F(Recordings, PaintAndEraseWithTheirOwnBrushes)
     new_tool(ToolKind::Brush);
 }
 
+// The painter may take up anything meanwhile.
+TEST_F(Recordings, GoOnAfterAPauseWithWhatTheyHadInHand)
+{
+    const auto erase = [] {
+        get_variant_swap().SwapIn();
+        PaintTwice();
+        get_variant_swap().SwapOut();
+    };
+    const auto play = [] {
+        while (is_script_playing())
+            playback_idle_step();
+    };
+    for (const ToolKind tool : {ToolKind::Brush, ToolKind::Eraser}) {
+        for (const BrushVariant& brush : Brushes()) {
+            new_tool(ToolKind::Brush);
+            ASSERT_TRUE(select_library_category_variant(NameOf(brush), false));
+            set_brush_radius(14.5f);
+            commit_brush_radius();
+            set_main_and_additional_colors(0x2040C0, 0xFFE080);
+            const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+            PaintTwice();
+            new_tool(tool);
+            tool == ToolKind::Brush ? PaintTwice() : erase();
+            session_finish(*recording);
+            const std::vector<uint32_t> painted = Pixels(*document);
+            while (document->history.LastUndoEntry())
+                undo_last(false);
+
+            new_tool(ToolKind::Brush);
+            playback_start(open_script(recording->storage->Stored()), PlaybackMode::Script);
+            while (document->history.undo.size() < 3)
+                playback_idle_step();
+            pause_playback();
+            play();
+            ASSERT_TRUE(is_playback_paused());
+            set_brush_radius(40);
+            new_tool(ToolKind::Brush);
+            ASSERT_TRUE(select_library_category_variant(NameOf(Brushes().back()), false));
+            set_main_and_additional_colors(0xFF0000, 0);
+            AddLayer();
+            resume_playback();
+            play();
+            EXPECT_EQ(Pixels(*document), painted) << int(brush.dab_type) << ' ' << int(tool);
+            while (document->history.LastUndoEntry())
+                undo_last(false);
+        }
+    }
+}
+
 // Beside the painter's two: the open set, and what the mixer gave.
 TEST_F(Recordings, PaintWithAllColoursThatTheyHad)
 {
