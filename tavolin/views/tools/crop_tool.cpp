@@ -183,8 +183,6 @@ void CCropTool::PrepareForUse()
 
 void CCropTool::BeginInDocument(canvas& document)
 {
-    clear_selection(&document);
-    clear_current_layer(&document, false);
     show_crop_rect(&document);
 }
 

@@ -136,9 +136,8 @@ void CMagicWandTool::PrepareForUse()
     reset_magic_wand();
 }
 
-void CMagicWandTool::BeginInDocument(canvas& document)
+void CMagicWandTool::BeginInDocument(canvas&)
 {
-    clear_selection(&document);
     reset_magic_wand();
 }
 

@@ -99,23 +99,18 @@ TEST_F(LettingGo, AnyToolSurvivesItsDocumentAndUndo)
     EXPECT_EQ(Pixel(300, 150), 0xFFFFFFu) << "nothing went on in another document";
 }
 
-TEST_F(LettingGo, TheWandBeginsAnewInAnotherDocument)
+TEST_F(LettingGo, WhoComesBackToADocumentFindsItsSelectionAndLayer)
 {
-    session_init();
-    make_rectangle_selection(below, {20, 20, 60, 60}, SelectionMode::Replace);
-    new_tool(ToolKind::MagicWand);
-    const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
-    session->live = session->save_without_name = true;
-    set_current_picture(below);
-    session->live = false;
-    EXPECT_FALSE(below->selection_active);
-    EXPECT_TRUE(selection_can_return(*below));
-    const auto recorded = session_reopen(*session);
-    ScriptRecordHeader header;
-    ASSERT_EQ(session_get_header(*recorded, header), ScriptRead::Done); // the name of the picture that is left
-    session_skip_record(*recorded, header);
-    ASSERT_EQ(session_get_header(*recorded, header), ScriptRead::Done);
-    EXPECT_EQ(header.opcode, 59) << "the change alone, or a script would end another document's selection";
+    AddLayer();
+    const cruiser* const chosen = document->current_layer;
+    make_rectangle_selection(document, {20, 20, 60, 60}, SelectionMode::Replace);
+    for (const ToolKind kind : {ToolKind::MagicWand, ToolKind::Crop}) {
+        set_current_picture(below);
+        new_tool(kind);
+        set_current_picture(document);
+        EXPECT_TRUE(document->selection_active) << int(kind);
+        EXPECT_EQ(document->current_layer, chosen) << int(kind);
+    }
 }
 
 TEST_F(LettingGo, APolygonStaysWhileThePageIsPushed)
