@@ -18,6 +18,8 @@
 #include "tavolin/io/open_by_type.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/io/save_by_type.h"
+#include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/sketchbook/book_bindings.h"
 #include "tavolin/sketchbook/page_dialogs.h"
@@ -65,6 +67,13 @@ bool same_file(const std::wstring& a, const std::wstring& b)
 std::wstring dialog_text(const wchar_t* key)
 {
     return StringTable::Instance().Lookup(L"SaveOpen Dialog", key);
+}
+
+// A page as the book has it, for the one in front: recordings go on with it as if it were the same.
+bool open_in_its_place(canvas* stored, bool pad, const TNxStringUTF8* bounds)
+{
+    const ScriptRecordingPause unrecorded;
+    return open_document_window(stored, pad, bounds);
 }
 
 // A damaged book opens, but has no page to show.
@@ -146,8 +155,10 @@ bool Sketchbook::ShowPage(canvas* picture)
     canvas* const before = m_picture;
     const TNxStringUTF8 bounds = before ? before->GetWindowBoundsText() : TNxStringUTF8();
     picture->SetFileName(GetPageName(page_of(picture)));
-    if (!open_document_window(picture, false, before ? &bounds : nullptr))
+    const bool is_same_page = before && page_of(before) == page_of(picture);
+    if (!(is_same_page ? open_in_its_place : open_document_window)(picture, false, before ? &bounds : nullptr))
         return false;
+    const ScriptRecordingPause unrecorded; // pages turn: a recording would close whatever picture it is played on
     if (before && !close_document(before, false)) {
         close_document(picture, false);
         return false;
@@ -374,6 +385,11 @@ bool Sketchbook::Replace(Sketchbook& opened)
     }
     {
         const During changing(m_changing_page);
+        if (m_picture && m_picture == current_document()) { // recordings know which picture is in front meanwhile
+            record_picture_name();
+            select_next_document(false);
+        }
+        const ScriptRecordingPause unrecorded;
         if (m_picture && !close_document(m_picture, false))
             return false;
         m_picture = nullptr;

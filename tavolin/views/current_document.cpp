@@ -88,8 +88,10 @@ void install_current_picture(canvas* document)
 
 void record_change_of_document(const canvas& document)
 {
+    if (!is_script_recording()) // nor does it get a name for recordings
+        return;
     record_script_pstring(change_file_opcode, told_picture_name(document));
-    if (!is_script_recording() || is_script_playing())
+    if (is_script_playing())
         return;
     // What was done to the picture that is left may be passed over when this is played. The paper that was chosen for
     // it then lies on the one in front.

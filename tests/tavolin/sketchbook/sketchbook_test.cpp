@@ -6,9 +6,11 @@
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/commands/document_commands.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/upcalls/sketchbook_files.h"
 #include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 using namespace Drafton;
@@ -167,5 +169,30 @@ TEST_F(SketchbookOnScreen, GoesBackToWhatTheBookHasOfAPage)
     EXPECT_TRUE(revert_to_saved());
     EXPECT_EQ(PaintOfPage(), 0x224466u);
     EXPECT_EQ(open_documents().size(), 2u);
+    EXPECT_TRUE(book.IsOpen());
+}
+
+// Else it would close the picture that it is played on, and with it the book.
+TEST_F(SketchbookOnScreen, TurnsItsPagesInRecordingsWithoutClosingAPicture)
+{
+    session_init();
+    ASSERT_TRUE(book.NewPage(true, true));
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    ASSERT_TRUE(book.StepPage(false));
+    EXPECT_TRUE(revert_to_saved());
+    ASSERT_TRUE(book.DuplicatePage());
+    const std::wstring other = to_wide(folder.path / "Other.sktp");
+    {
+        SketchbookSQLiteIO made;
+        made.OpenBook(other, {60, 40, 0, 100, 0});
+    }
+    ASSERT_TRUE(open_sketchbook_file(other));
+    recorded->live = false;
+    session_finish(*recorded);
+    const std::string text = text_of(*session_reopen(*recorded));
+    EXPECT_EQ(text.find("close"), text.npos);
+    EXPECT_EQ(text.find("(2)"), text.npos) << "a stored page has the name of the one that it replaces";
+    play_script_now(session_reopen(*recorded), PlaybackMode::Script);
     EXPECT_TRUE(book.IsOpen());
 }
