@@ -46,6 +46,7 @@ struct Playback {
     bool busy = false; // a record is being played, or a playback ended
     bool pause_requested = false, paused = false;
     PausedWork before_pause;
+    bool played_recording = false; // whichever of them it was
     bool single_step = false;
     bool quiet = false; // the last record was one that steps do not count
 };
@@ -193,6 +194,7 @@ void close_newest()
 {
     const std::unique_ptr<ScriptPlaybackNode> node = std::move(playback().running.back());
     playback().running.pop_back();
+    playback().played_recording |= node->is_recording;
     stroke_end_playback(*node);                              // the script may have stopped in the middle of a stroke
     while (!node->undo_groups.empty() && !playback().paused) // which has left them
         end_played_undo_group(*node);
@@ -513,7 +515,7 @@ bool playback_end(bool all)
         return true;
     state.busy = true;
     const bool stopped = state.stop_requested;
-    const bool was_recording = state.running.front()->is_recording;
+    const bool was_recording = state.played_recording || plays_recording();
     add_missing_thumbnail(*state.running.back()->session);
     do
         close_newest();

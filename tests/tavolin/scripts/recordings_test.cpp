@@ -372,6 +372,17 @@ TEST_F(Recordings, LeaveThePaintersMaterialsAsTheyWere)
     EXPECT_EQ(current_brush(), NameOf(Brushes()[1]));
 }
 
+TEST_F(Recordings, LeaveThePaintersMaterialsAsTheyWereWhenAScriptPlaysThem)
+{
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[0]), false));
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    session_finish(*recording);
+    ASSERT_TRUE(rename_script(recording->storage->Stored(), "Retouch"));
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[1]), false));
+    play_text("script_version_number version 1\nplayback_session \"Retouch\"\n");
+    EXPECT_EQ(current_brush(), NameOf(Brushes()[1]));
+}
+
 // It puts its own brush in place of that of the brush tool, the painter's and that of the recording.
 TEST_F(Recordings, TakeUpTheClonerApartFromThePainters)
 {
