@@ -11,7 +11,8 @@ LRESULT DocumentWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lpar
 // From any thread: leaves everything that runs, and ends the program; see ProgramAbort.
 void abort_program();
 
-// Opens what was dropped, one after the other. While a dialog asks something, a script plays or a stroke is painted,
-// the files wait: another document would come between.
+// What was dropped, or opened by a later start, is opened in the next quiet moment, one after the other. While a dialog
+// asks something, a script plays or a stroke is painted, the files wait: another document would come between.
 void handle_dropped_files(HDROP drop);
-void open_dropped_files(); // those that wait; in quiet moments
+void open_dropped_files();
+bool dropped_files_wait(); // also those that the program has not heard of yet

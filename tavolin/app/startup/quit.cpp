@@ -39,6 +39,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/window_procedures.h"
 #include "tavolin/views/closing_question.h"
 #include "tavolin/views/document_input.h"
 #include "tavolin/views/tools/own_brush_tools.h"
@@ -75,7 +76,7 @@ bool close_everything()
     const ToolKind tool = current_tool_kind();
     if (save_application_state() && std::ranges::all_of(documents, may_close)) {
         quitting = true; // documents that close now are opened again at the next start
-        quitting = close_all_documents(false);
+        quitting = close_all_documents(false) && !dropped_files_wait(); // who opened one meanwhile wants to see it
     }
     if (!quitting && current_tool_kind() != tool)
         give_back_tool(tool); // it was put away

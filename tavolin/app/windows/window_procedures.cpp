@@ -2,6 +2,7 @@
 
 #include "mvxtheme/theme.h"
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
 #include "platform/toolbox/port.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
@@ -344,7 +345,15 @@ void handle_dropped_files(HDROP drop)
     SetForegroundWindow(menu_bar_is_modal() ? nullptr : program_windows().main);
     std::ranges::transform(drop->paths, std::back_inserter(dropped_files), without_quotes);
     DragFinish(drop);
-    open_dropped_files();
+    PPostEvent(osEvt, 0, 0); // the loop has a quiet moment soon, but first come the keys that were pressed before
+}
+
+bool dropped_files_wait()
+{
+    MSG message;
+    while (PeekMessage(&message, nullptr, WM_DROPFILES, WM_DROPFILES, PM_REMOVE))
+        DispatchMessage(&message);
+    return !dropped_files.empty();
 }
 
 void open_dropped_files()

@@ -290,6 +290,8 @@ TEST_F(DocumentInWindow, FilesWaitUntilADialogIsAnswered)
     {
         const ModalMenuBar asking;
         handle_dropped_files(new DroppedFiles{{folder.Write("Other.rif", "")}, {}});
+        EXPECT_TRUE(dropped_files_wait()) << "the program would end without them";
+        open_dropped_files();
         EXPECT_EQ(current_document(), document);
     }
     open_dropped_files();
