@@ -12,9 +12,11 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/string_commands.h"
+#include "tavolin/text/text_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/carried_objects.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/edit_area.h"
@@ -55,6 +57,14 @@ bool change_file_command(const ScriptCall& call)
 
 const ScriptCommands commands = {change_file_command};
 
+// A text that was begun here before another document came in front. Those of files stay: to look at them changes
+// nothing.
+void end_empty_text(canvas& document)
+{
+    if (!edits_texts(current_tool_kind()) && !document.history.undo.empty())
+        remove_empty_text_layer(document);
+}
+
 } // namespace
 
 void install_current_picture(canvas* document)
@@ -67,6 +77,7 @@ void install_current_picture(canvas* document)
     if (document) {
         use_paper_of(*document);
         follow_source_image(*document);
+        end_empty_text(*document);
     }
     sync_zoom_preset_index();
     publish_rotation_readout(false);

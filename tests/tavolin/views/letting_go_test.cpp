@@ -6,6 +6,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/text/text_layers.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -111,6 +112,17 @@ TEST_F(LettingGo, WhoComesBackToADocumentFindsItsSelectionAndLayer)
         EXPECT_TRUE(document->selection_active) << int(kind);
         EXPECT_EQ(document->current_layer, chosen) << int(kind);
     }
+}
+
+TEST_F(LettingGo, AnEmptyTextGoesWhenAnotherDocumentCameBetween)
+{
+    new_tool(ToolKind::Text);
+    ASSERT_TRUE(add_text_layer(*document, {100 << 16, 100 << 16}));
+    set_current_picture(below);
+    new_tool(ToolKind::Brush);
+    set_current_picture(document);
+    EXPECT_EQ(document->current_layer, nullptr);
+    EXPECT_TRUE(list_is_empty(&document->members));
 }
 
 TEST_F(LettingGo, APolygonStaysWhileThePageIsPushed)
