@@ -244,7 +244,8 @@ bool rectangle_command(const ScriptCall& call)
         const bool selected = document && picture_has_selection(document, &is_rectangle) && is_rectangle;
         call.node->mapping = selected ? make_rect_mapping(recorded, document->mask_bounds) : RectMapping{};
         call.node->mapped_picture = document;
-        record_reference_rectangle(selected ? document->mask_bounds : recorded); // what follows is recorded as mapped
+        if (selected) // what follows is recorded as mapped; else in the size of the recording around this one
+            record_reference_rectangle(document->mask_bounds);
     });
 }
 

@@ -222,6 +222,17 @@ TEST_F(PlayedElsewhere, ScriptsGrowWithThePicture)
     }
 }
 
+// Played without a selection it has no size to grow to; what is recorded around it still has.
+TEST_F(PlayedElsewhere, ScriptsGrowWithThePictureAfterAnotherWasPlayedInThem)
+{
+    RecordInHalfSize();
+    play_text("playback_reference_rectangle top 0 left 0 bottom 50 right 50\n");
+    Stroke({At(100, 100), At(200, 100)});
+    PlayTwiceAsLarge();
+    EXPECT_EQ(Pixel(300, 200), 0u);
+    EXPECT_NE(Pixel(150, 100), 0u);
+}
+
 // As the arrow keys make them.
 TEST_F(PlayedElsewhere, StepsOfOnePixelAddUpInSmallerPictures)
 {
