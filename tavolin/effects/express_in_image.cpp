@@ -5,6 +5,7 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/materials/current_gradation.h"
+#include "tavolin/materials/kept_materials.h"
 #include "tavolin/materials/material_selectors.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
@@ -68,6 +69,7 @@ void express_in_image_command()
     enum Item : int16_t { kPreview = 3, kShift = 4, kGradient = 5 };
 
     static double last = 0;
+    const FillMaterials before;
     double shift = last;
     Fixed shown = to_fixed(shift);
     EffectDialog dialog(dialog_id, colour_by(shift));
@@ -78,7 +80,7 @@ void express_in_image_command()
     dialog.AddPaletteItem(kGradient, make_gradient_selector());
     dialog.changed = [&] { shift = shown / double(one); };
     if (!dialog.Run())
-        return;
+        return before.BringBack();
     last = shift;
     run_express_in_image(shift);
 }
