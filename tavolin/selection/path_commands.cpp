@@ -151,13 +151,13 @@ private:
     {
         if (friskets_cover(paths, m_document.Whole()))
             return insert_after(*paths.back(), cut_out(Widened({PictureAs(*paths.back()).get()}, -m_distance)));
-        MadePaths wider = widened_in_picture(paths, m_distance, m_document.Whole());
-        if (std::ranges::any_of(paths, is_cut_out))
-            replace_paths(paths, cut_out(united_friskets(paths, m_document.Whole())));
+        FrisketBorder border = border_of_friskets(paths, m_distance, m_document.Whole());
+        if (!border.inner.empty())
+            replace_paths(paths, cut_out(std::move(border.inner)));
         else
             for (frisket* const path : paths)
                 path->flags |= frisket_flag::inverted;
-        insert_after(m_document.friskets, std::move(wider)); // the first is rendered first
+        insert_after(m_document.friskets, std::move(border.outer)); // the first is rendered first
     }
 
     OwnedFrisket PictureAs(const frisket& path) const

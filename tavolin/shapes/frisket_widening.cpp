@@ -1,5 +1,6 @@
 #include "tavolin/shapes/frisket_widening.h"
 
+#include "tavolin/document/pixels/box_blur.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/shapes/moved_sides.h"
@@ -50,6 +51,13 @@ std::vector<OwnedFrisket> taken_over(FrisketSpan paths, std::vector<OwnedFrisket
     return made;
 }
 
+// How far soft edges reach, in pixels.
+int softness_of(FrisketSpan paths)
+{
+    const frisket* const softest = *std::ranges::max_element(paths, {}, &frisket::feather_radius);
+    return softest->feather_radius < 0x10000 ? 0 : box_blur_reach({}, softest->feather_radius).right;
+}
+
 // A single simple outline keeps its own corners. None: it has to be measured.
 std::vector<OwnedFrisket> with_moved_sides(FrisketSpan paths, double distance)
 {
@@ -73,13 +81,22 @@ std::vector<OwnedFrisket> widened_friskets(FrisketSpan paths, double distance, c
     return taken_over(paths, std::move(made));
 }
 
-std::vector<OwnedFrisket> widened_in_picture(FrisketSpan paths, double distance, const Rect& picture)
+FrisketBorder border_of_friskets(FrisketSpan paths, double distance, const Rect& picture)
 {
     const TNxRect inside = {0, 0, picture.right * 0x10000, picture.bottom * 0x10000};
-    std::vector<OwnedFrisket> made = with_moved_sides(paths, distance);
-    if (made.empty() || !inside.RectInside(made.front()->bounds))
-        made = PathDistances(paths, picture, distance).OutlinesAt(distance, picture);
-    return taken_over(paths, std::move(made));
+    std::vector<OwnedFrisket> moved = with_moved_sides(paths, distance);
+    if (!moved.empty() && inside.RectInside(moved.front()->bounds))
+        return {taken_over(paths, std::move(moved)), {}};
+
+    const PathDistances selected(paths, picture, distance);
+    FrisketBorder border;
+    const int softness = softness_of(paths);
+    border.outer = taken_over(paths, selected.OutlinesAt(distance, picture, softness));
+    if (softness > 0)
+        border.inner = taken_over(paths, selected.OutlinesAt(0, picture, softness));
+    else if (std::ranges::any_of(paths, [](const frisket* path) { return path->flags & frisket_flag::inverted; }))
+        border.inner = taken_over(paths, selected.OutlinesAt(0));
+    return border;
 }
 
 std::vector<OwnedFrisket> united_friskets(FrisketSpan paths, const Rect& picture)

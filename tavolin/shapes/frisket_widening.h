@@ -13,7 +13,14 @@ using FrisketSpan = std::span<const frisket* const>;
 // their holes as children. Corners stay sharp down to right angles. Each is as soft as the last old path that lies
 // there. What lies far beyond the picture is cut off.
 std::vector<OwnedFrisket> widened_friskets(FrisketSpan paths, double distance, const Rect& picture);
-std::vector<OwnedFrisket> widened_in_picture(FrisketSpan paths, double distance, const Rect& picture); // ends there
+
+// What lies around all that they select, up to so many pixels away: in the outer outlines, but not in the inner ones.
+// It ends at the picture's edge; soft ones go on there as far as their softness reaches. No inner ones: the paths are
+// that.
+struct FrisketBorder {
+    std::vector<OwnedFrisket> outer, inner;
+};
+FrisketBorder border_of_friskets(FrisketSpan paths, double distance, const Rect& picture);
 
 // The same as it is, in as few outlines as can be.
 std::vector<OwnedFrisket> united_friskets(FrisketSpan paths, const Rect& picture);

@@ -96,18 +96,23 @@ PathDistances::PathDistances(FrisketSpan paths, const Rect& picture, double fart
             SharpenCorners(*outline, farthest);
 }
 
-std::vector<OwnedFrisket> PathDistances::OutlinesAt(double distance, const Rect& within) const
+std::vector<OwnedFrisket> PathDistances::OutlinesAt(double distance, const Rect& within, int beyond) const
 {
     constexpr float one = 4096; // of a pixel
-    const Rect area = common_rect(within, m_distances.Area());
+    const Rect area = common_rect(within, Area());
     if (is_empty_rect(area))
         return {};
     const auto read = [&](int row, std::span<int> numbers) {
-        const float* const values = m_distances.Row(row).data() + (area.left - m_distances.Area().left);
-        for (size_t i = 0; i < numbers.size(); ++i)
-            numbers[i] = int(std::clamp((values[i] - float(distance)) * one, -one, one));
+        const std::span<const float> values = m_distances.Row(std::clamp<int>(row, area.top, area.bottom - 1))
+                                                  .subspan(size_t(area.left - Area().left), size_t(rect_width(area)));
+        const auto inner = numbers.begin() + beyond;
+        const auto end = std::ranges::transform(values, inner, [&](float value) {
+                             return int(std::clamp((value - float(distance)) * one, -one, one));
+                         }).out;
+        std::fill(numbers.begin(), inner, *inner);
+        std::fill(end, numbers.end(), *(end - 1));
     };
-    return trace_outlines({area, int(one), read}, draw_straight_sides);
+    return trace_outlines({widened_rect(area, beyond), int(one), read}, draw_straight_sides);
 }
 
 // A side tells its direction only as far as it is long.

@@ -28,7 +28,9 @@ public:
 
     // All that is selected, widened by so many pixels, or narrowed when it is below 0: outlines with their holes.
     std::vector<OwnedFrisket> OutlinesAt(double distance) const { return OutlinesAt(distance, Area()); }
-    std::vector<OwnedFrisket> OutlinesAt(double distance, const Rect& within) const;
+
+    // The same within a part of the area. For some pixels `beyond`, all goes on as it is at that part's edge.
+    std::vector<OwnedFrisket> OutlinesAt(double distance, const Rect& within, int beyond = 0) const;
 
 private:
     void SharpenCorners(const frisket& path, double farthest);

@@ -66,7 +66,7 @@ PlanePoint side_of(const Outline& outline, size_t i)
 // between them.
 std::optional<PlanePoint> cut_corner(const Outline& outline, size_t before, size_t after)
 {
-    constexpr double longest_cut = 10, least_side = 3, most_beside = 0.4, widest_tip = 2;
+    constexpr double longest_cut = 10, least_side = 3, most_beside = 0.45, widest_tip = 2;
     const size_t count = outline.size(), first = (before + 1) % count;
     const PlanePoint end = outline[first], start = outline[after];
     const PlanePoint in = side_of(outline, before), out = side_of(outline, after);
@@ -92,7 +92,7 @@ std::optional<PlanePoint> cut_corner(const Outline& outline, size_t before, size
         to_corner = std::min(to_corner, (corner - outline[i]).QuickLength());
     }
     // Where the sides come nearer to each other than a pixel, they cover none by half.
-    const double farthest_tip = std::min(0.5 * std::sqrt((1 + sharpness) / (1 - sharpness)) + 0.7, 3.0);
+    const double farthest_tip = std::clamp(0.5 * std::sqrt((1 + sharpness) / (1 - sharpness)) + 0.5, 1.0, 3.0);
     const double least = std::max(least_side, cut);
     const bool is_cut = cut <= longest_cut && tip <= widest_tip && to_corner <= farthest_tip;
     return is_cut && in.QuickLength() >= least && out.QuickLength() >= least ? std::optional(corner) : std::nullopt;
@@ -128,14 +128,20 @@ Outline with_sharp_corners(const Outline& outline)
     return sharp;
 }
 
-// An end of the first side may stand in the middle of a longer one.
-void drop_needless_start(Outline& outline)
+// Where a corner went back to its place, its sides are straighter than they were. Never two in a row: curves stay.
+Outline without_needless_points(const Outline& outline)
 {
-    const PlanePoint before = outline.back(), way = outline[1] - before;
-    const double length = way.QuickLength();
-    if (outline.size() > 3 && length > 0 && std::abs(cross(way, outline[0] - before)) <= tolerance * length &&
-        dot(way, outline[0] - before) > 0 && dot(way, outline[1] - outline[0]) > 0)
-        outline.erase(outline.begin());
+    constexpr double hardly_any = tolerance / 2;
+    const size_t count = outline.size();
+    Outline needed;
+    bool dropped = false;
+    for (size_t i = 0; i < count; ++i) {
+        const PlanePoint before = outline[(i + count - 1) % count], after = outline[(i + 1) % count];
+        dropped = !dropped && distance_from_side(before, after, outline[i]) < hardly_any;
+        if (!dropped)
+            needed.push_back(outline[i]);
+    }
+    return needed;
 }
 
 } // namespace
@@ -149,10 +155,8 @@ void draw_straight_sides(std::vector<TNxPoint>& outline)
         return;
     std::ranges::rotate(points, points.begin() + ptrdiff_t(farthest_from(points, 0))); // to where it turns
     Outline sides = long_sides(points);
-    if (sides.size() > 3) {
-        drop_needless_start(sides);
-        sides = with_sharp_corners(sides);
-    }
+    if (sides.size() > 3)
+        sides = without_needless_points(with_sharp_corners(sides));
     outline.clear();
     for (const PlanePoint place : sides)
         outline.push_back(fixed_point(place));

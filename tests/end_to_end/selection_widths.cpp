@@ -21,6 +21,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <functional>
 #include <numbers>
 #include <random>
 #include <string>
@@ -133,9 +134,10 @@ private:
         if (!Holds(place) || (Holds({place.h - 1, place.v}) && Holds({place.h + 1, place.v}) &&
                               Holds({place.h, place.v - 1}) && Holds({place.h, place.v + 1})))
             return;
-        const double half_angle = std::numbers::pi * std::max(PartAround(place) - own_row, 0.25);
-        if (half_angle < std::numbers::pi / 2)
-            m_corners.push_back({place, 1 / std::sin(half_angle)});
+        constexpr double certain = 0.4; // sharper than this, whatever else lies near
+        const double part = PartAround(place) - own_row;
+        if (part < 0.5)
+            m_corners.push_back({place, part < certain ? std::numbers::sqrt2 : 1 / std::sin(std::numbers::pi * part)});
     }
 
     double PartAround(Pixel place) const
@@ -189,15 +191,25 @@ std::vector<uint8_t> mask_around(const canvas& document)
 enum class Command { Widen, Contract, Border, Smooth };
 constexpr std::array names = {"Widen", "Contract", "Border", "Smooth"};
 
-// A selection as it was, and what commands may make of it. Pixels that are covered by about half count as either.
+// Of the mask. Pixels that are covered by about half are neither.
+bool is_selected(uint8_t value)
+{
+    return value < 90;
+}
+bool is_unselected(uint8_t value)
+{
+    return value >= 166;
+}
+
+// A selection as it was, and what commands may make of it.
 class Reference
 {
 public:
     explicit Reference(const std::vector<uint8_t>& mask)
-        : m_selected(mask, [](uint8_t value) { return value < 90; }),
-          m_perhaps(mask, [](uint8_t value) { return value < 166; }),
-          m_unselected(mask, [](uint8_t value) { return value >= 166; }),
-          m_perhaps_not(mask, [](uint8_t value) { return value >= 90; })
+        : m_selected(mask, is_selected),
+          m_perhaps(mask, std::not_fn(is_unselected)),
+          m_unselected(mask, is_unselected),
+          m_perhaps_not(mask, std::not_fn(is_selected))
     {
         for_each_pixel([&](Pixel place) { m_fills_picture = m_fills_picture && m_perhaps.Holds(place); });
     }
@@ -401,7 +413,9 @@ private:
 int count_faults(const Reference& before, Command command, double distance, const std::vector<uint8_t>& mask)
 {
     const auto is_wrong = [&](Pixel place) {
-        return !before.Allows(command, distance, place, mask[index_around(place)] < 128);
+        const uint8_t value = mask[index_around(place)];
+        return (is_selected(value) || is_unselected(value)) &&
+               !before.Allows(command, distance, place, is_selected(value));
     };
     int faults = 0;
     for_each_pixel([&](Pixel place) {

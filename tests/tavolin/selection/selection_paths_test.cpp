@@ -365,6 +365,18 @@ TEST_F(SelectionPaths, HaveABorderOnlyWhereTheyEnd)
     EXPECT_FALSE(IsSelected(0, 200)) << "nothing stays around the picture";
 }
 
+TEST_F(SelectionPaths, HaveSoftBordersThatDoNotFadeAtThePicturesEdge)
+{
+    const TNxPoint corners[] = {
+        {-50 * one, 100 * one}, {100 * one, 100 * one}, {100 * one, 200 * one}, {-50 * one, 200 * one}};
+    select_outline(document.get(), corners, SelectionMode::Replace);
+    set_picked_path_feather(document.get(), 12 * one);
+    change_path_width(document.get(), PathWidth::Border, 15 * one);
+    EXPECT_LT(MaskAt(50, 92), 150);
+    EXPECT_NEAR(MaskAt(0, 92), MaskAt(50, 92), 3);
+    EXPECT_EQ(MaskAt(0, 150), 255);
+}
+
 TEST_F(SelectionPaths, ChangeByThemselvesWhenOthersAreNotPicked)
 {
     Select({100, 100, 200, 200});
