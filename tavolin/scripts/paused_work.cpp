@@ -1,6 +1,7 @@
 #include "tavolin/scripts/paused_work.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_commands.h"
@@ -25,6 +26,7 @@ PausedWork::PausedWork(bool of_recording) : m_picture(current_document())
         return;
     for (canvas* const document : open_documents())
         m_pictures[told_picture_name(*document)] = document;
+    write_held_records(); // of what was done before
     m_hand = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     const RecordInto only(*m_hand);
     record_script_version();

@@ -9,13 +9,15 @@
 namespace
 {
 
-// A script has painted a line in its picture, and pauses before the next one. The painter opens another picture.
+// A recording has painted a line in its picture, and pauses before the next one. The painter opens another picture.
+// What is done is recorded meanwhile.
 struct PausedScript : DocumentOnScreen {
     PausedScript()
     {
         session_init();
         document->SetFileName("First");
-        playback_start(script_of(line(50) + line(150)), PlaybackMode::Script);
+        recorded->live = recorded->save_without_name = true;
+        playback_start(script_of("start_random 1\n" + line(50) + line(150)), PlaybackMode::Script);
         while (document->history.undo.empty())
             playback_idle_step();
         pause_playback();
@@ -36,6 +38,7 @@ struct PausedScript : DocumentOnScreen {
             playback_idle_step();
     }
 
+    const std::unique_ptr<ScriptSession> recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     canvas* other = nullptr;
 };
 
@@ -47,6 +50,7 @@ TEST_F(PausedScript, GoesOnInItsOwnPicture)
     PlayOn();
     EXPECT_EQ(current_document(), document);
     EXPECT_EQ(Pixel(300, 150), 0u);
+    EXPECT_EQ(document->history.undo.size(), 2u);
     EXPECT_TRUE(other->history.undo.empty());
 }
 
