@@ -381,7 +381,11 @@ void end_presses_on(HWND dialog)
 {
     if (!dialog)
         return;
-    MessageQueue::Instance().DropPresses(dialog);
+    const MSG& latest = MessageQueue::Instance().latest;
+    const bool by_key = latest.message >= WM_KEYDOWN && latest.message <= WM_UNICHAR &&
+                        (latest.hwnd == dialog || IsChild(dialog, latest.hwnd));
+    if (!by_key) // else the hand knew that it would go
+        MessageQueue::Instance().DropPresses(dialog);
     last_press.ended_dialog = last_press.ended_dialog || last_press.top_level == dialog;
 }
 

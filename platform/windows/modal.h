@@ -15,8 +15,9 @@ private:
     HWND m_window;
 };
 
-// For a dialog that closes now: presses that wait for it go with it, and so does the second press of a double click,
-// which comes only afterwards. Whatever lies below would get them. What was done elsewhere meanwhile stays in its order.
+// For a dialog that closes now: presses that wait for it go with it, unless a key has ended it, and so does the second
+// press of a double click, which comes only afterwards. Whatever lies below would get them. What was done elsewhere
+// meanwhile stays in its order.
 void end_presses_on(HWND dialog);
 
 // Told when a scope begins, and when it ends.

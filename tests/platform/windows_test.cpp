@@ -569,26 +569,34 @@ TEST_F(Windows, WhatIsDoneBesideAProgressWindowComesInItsOrderWhenThatCloses)
     }
 }
 
+TEST_F(Windows, AStrokeIsNotLostToAProgressWindowThatCameLater)
+{
+    std::string heard;
+    record.hook = write_down(heard);
+    screen.Drag({150, 150}, {20, 250});
+    screen.LetWait();
+    screen.Advance(100);
+    const HWND progress = Make(frame, {100, 100, 200, 200}, WS_POPUP | WS_VISIBLE);
+    end_presses_on(progress);
+    DestroyWindow(progress);
+    screen.RunUntilIdle();
+    EXPECT_EQ(heard, "press release ");
+}
+
 TEST_F(Windows, AStrokeThatFollowsAnAnswerAtOnceIsPainted)
 {
     std::string heard;
     record.hook = write_down(heard);
-    screen.WhenWaiting([this, asked = false]() mutable {
-        screen.TypeKey(VK_RETURN, L"\r");
-        screen.Drag({5, 280}, {30, 280});
-        screen.LetWait();
-        return !std::exchange(asked, true);
-    });
-    ASSERT_EQ(MessageBoxW(frame, L"Done.", L"", MB_OK), IDOK);
-    screen.RunUntilIdle();
-    EXPECT_EQ(heard, "press release ");
-
-    heard.clear();
-    screen.TypeKey(VK_RETURN, L"\r");
-    screen.Drag({200, 120}, {30, 280});
-    screen.LetWait();
-    screen.Advance(100);
-    ASSERT_EQ(MessageBoxW(frame, L"Done.", L"", MB_OK), IDOK);
-    screen.RunUntilIdle();
-    EXPECT_EQ(heard, "press release ") << "where a box lay that nobody had seen yet";
+    for (const POINT from : {POINT{5, 280}, POINT{200, 120}}) { // beside the box, and where it lies
+        screen.WhenWaiting([&, asked = false]() mutable {
+            screen.TypeKey(VK_RETURN, L"\r");
+            screen.Drag(from, {30, 280});
+            screen.LetWait();
+            return !std::exchange(asked, true);
+        });
+        heard.clear();
+        ASSERT_EQ(MessageBoxW(frame, L"Done.", L"", MB_OK), IDOK);
+        screen.RunUntilIdle();
+        EXPECT_EQ(heard, "press release ") << from.x;
+    }
 }
