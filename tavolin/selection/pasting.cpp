@@ -66,16 +66,21 @@ bool covers_picture_of_this_size(const canvas& document, const Rect& bounds)
     return is_same_size ? wider >= 0 && higher >= 0 : wider == 0 && higher == 0;
 }
 
-// Where the middle of the window shows no picture, as after cropping, that of what it shows.
-TNxPoint middle_of_view(const canvas& document)
+Rect centred_rect(const TNxPoint& centre, int width, int height)
 {
-    const TNxPoint& middle = document.view_state.view_centre;
-    if (middle.x >= 0 && middle.y >= 0 && middle.x < document.width << 16 && middle.y < document.height << 16)
-        return middle;
-    const Rect whole = document.Whole(),
-               shown = common_rect(document.WindowToPictureRect(document.view_state.content_rect), whole);
+    const auto corner = [](int64_t middle, int side) { return int((middle - side * 0x8000LL + 0x8000) >> 16); };
+    return moved_rect({0, 0, int16_t(height), int16_t(width)}, corner(centre.x, width), corner(centre.y, height));
+}
+
+// In the middle of the window; where it would reach beyond the picture there, as after cropping, of what that shows.
+Rect place_in_view(const canvas& document, int width, int height)
+{
+    const Rect whole = document.Whole(), place = centred_rect(document.view_state.view_centre, width, height);
+    if (united_rects(place, whole) == whole)
+        return place;
+    const Rect shown = common_rect(document.WindowToPictureRect(document.view_state.content_rect), whole);
     const Rect& area = is_empty_rect(shown) ? whole : shown;
-    return {(area.left + area.right) * 0x8000, (area.top + area.bottom) * 0x8000};
+    return centred_rect({(area.left + area.right) * 0x8000, (area.top + area.bottom) * 0x8000}, width, height);
 }
 
 // In the middle of what is shown comes what is painted: a layer of a larger picture reaches far beyond it.
@@ -85,10 +90,8 @@ Point centred_corner(const canvas& document, cruiser& item)
     // A whole picture belongs onto the other, whatever part of it is shown, unless that was cropped since.
     if (covers_picture_of_this_size(document, bounds) && !is_empty_rect(common_rect(paint, document.Whole())))
         return {bounds.top, bounds.left};
-    const auto corner = [](int64_t centre, int side) { return int((centre - side * 0x8000LL + 0x8000) >> 16); };
-    const TNxPoint centre = middle_of_view(document);
-    const int left = corner(centre.x, rect_width(paint)), top = corner(centre.y, rect_height(paint));
-    return limited_corner(left + bounds.left - paint.left, top + bounds.top - paint.top, bounds);
+    const Rect place = place_in_view(document, rect_width(paint), rect_height(paint));
+    return limited_corner(place.left + bounds.left - paint.left, place.top + bounds.top - paint.top, bounds);
 }
 
 void name_floater(cruiser& floater)

@@ -146,9 +146,11 @@ TEST_F(Clipboard, PastesIntoAPictureThatWasCroppedSince)
     ASSERT_TRUE(copy_selection());
     ASSERT_TRUE(set_canvas_area(document.get(), {0, 0, 200, 300}));
     view.Show(0x10000); // in the corner of a window that is as large as before
-    document->view_state.view_centre = {310 << 16, 210 << 16};
-    ASSERT_TRUE(paste_clipboard());
-    EXPECT_EQ(painted_bounds(*document, *Current()), (Rect{90, 130, 110, 170}));
+    for (const TNxPoint middle : {TNxPoint{310 << 16, 210 << 16}, {290 << 16, 190 << 16}}) {
+        document->view_state.view_centre = middle;
+        ASSERT_TRUE(paste_clipboard());
+        EXPECT_EQ(painted_bounds(*document, *Current()), (Rect{90, 130, 110, 170}));
+    }
 }
 
 // Else the next transform would bring it back from the source.
