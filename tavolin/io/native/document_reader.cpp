@@ -65,6 +65,12 @@ int64_t length_of(std::istream& stream)
     return stream.tellg();
 }
 
+// The simplified edition lists only the layers in groups, and these only while the group is open.
+bool lists_groups()
+{
+    return !feature_enabled("Drafton-UI");
+}
+
 class DocumentReader
 {
 public:
@@ -374,6 +380,7 @@ private:
             throw ReadingFailed{message_nothing_changed};
         made->bounds = RecordArea();
         const int level = read_layer_parameters(*m_record, *made);
+        made->open = made->open || !lists_groups();
         made->link_url = read_note_resources(*m_record);
         cruiser_group* const container = made.get();
         Append(std::move(made), level, container);
@@ -482,7 +489,7 @@ private:
         if (container)
             m_parents.push_back(container);
         m_last = object.release();
-        if (m_record->header().flags & record_flag::current)
+        if (m_record->header().flags & record_flag::current && (m_last->type != CruiserType::Group || lists_groups()))
             m_current = m_last;
     }
 
