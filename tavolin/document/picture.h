@@ -17,8 +17,9 @@ struct SelectionState {
     bool selection_from_paths = false; // the mask was last rendered from the selected friskets
     bool selection_is_mask = false;    // the mask holds the selection
     bool marquee_shown = false;
-    Rect op_rect = {};       // what operations act on
-    Rect op_rect_layer = {}; // the same, in the coordinates of the target layer
+    bool path_mode_rests = false; // paint goes everywhere for now, and files keep `path_mode`
+    Rect op_rect = {};            // what operations act on
+    Rect op_rect_layer = {};      // the same, in the coordinates of the target layer
     Rect op_rect_window = {};
     Rect mask_bounds = {}; // encloses the selected pixels, or a layer's friskets
     bool feathered = false;

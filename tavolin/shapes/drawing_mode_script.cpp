@@ -47,6 +47,7 @@ void set_and_record_frisket_draw_mode(int mode)
     if (mode < 0 || mode > 2 || (mode != 0 && !picture_has_selection(document)))
         return;
     set_frisket_draw_mode(*document, mode);
+    document->path_mode_rests = false;
     if (mode != 0 && document->view)
         set_marquee_visible(document->view, true);
     record_mode(int16_t(mode));

@@ -235,6 +235,8 @@ private:
             throw ReadingFailed{0};
         m_document->op_rect = m_document->Whole();
         take_stored_selection(*m_document);
+        if (feature_enabled("Chromeless-Mode") || feature_enabled("Drafton-UI")) // where no command ends it
+            m_document->path_mode_rests = std::exchange(m_document->path_mode, false);
     }
 
     // --- Layers

@@ -342,9 +342,10 @@ constexpr uint32_t stored_painted_outside = 0x2000'0000, stored_painted_anywhere
 
 uint32_t painted_part(const canvas& document)
 {
-    if (!picture_has_selection(&document) || (document.path_mode && document.path_mode_alt))
+    const bool has_mode = document.path_mode || document.path_mode_rests;
+    if (!picture_has_selection(&document) || (has_mode && document.path_mode_alt))
         return 0;
-    return document.path_mode ? stored_painted_outside : stored_painted_anywhere;
+    return has_mode ? stored_painted_outside : stored_painted_anywhere;
 }
 
 Block flags_block(canvas& document)

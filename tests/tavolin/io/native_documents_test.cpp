@@ -1,3 +1,4 @@
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/cloning/auto_painting_settings.h"
@@ -387,6 +388,37 @@ TEST_F(NativeDocuments, KeepWherePaintGoesAndWhichGroupsAreOpen)
         EXPECT_TRUE(mode == 0 || read->path_mode_alt == (mode == 2));
         EXPECT_TRUE(picture_has_selection(read.get()));
         EXPECT_TRUE(static_cast<cruiser*>(read->members.next)->open);
+    }
+}
+
+// Where no command opens groups, and none ends a selection.
+TEST_F(NativeDocuments, GoThroughTheSimplifiedEditionAsTheyWere)
+{
+    cruiser_group* const group = new_cruiser_group();
+    put_layer(*group, top_of(*document));
+    AddLayer(*group, L"Leaf", {10, 20, 60, 90});
+    set_current_layer(document.get(), group);
+    set_current_document(document.get());
+    make_oval_selection(document.get(), {10, 20, 90, 80}, SelectionMode::Replace);
+    for (const int mode : {0, 1, 2}) {
+        set_frisket_draw_mode(*document, mode);
+        std::stringstream whole, simplified;
+        ASSERT_EQ(write_riff_document(whole, *document, {}), SaveResult::Saved);
+        ASSERT_TRUE(Feature::Instance().LoadEdition(find_shipped_file(L"SimplifiedEdition.xml")));
+        Owned<canvas> read(read_riff_document(whole, L"", {}));
+        EXPECT_FALSE(read->path_mode) << "paint would not go everywhere";
+        ASSERT_EQ(Members(*read).at(0)->type, CruiserType::Group);
+        EXPECT_TRUE(Members(*read)[0]->open) << "its layers could not be chosen";
+        EXPECT_FALSE(read->current_layer) << "groups take no paint";
+        ASSERT_EQ(write_riff_document(simplified, *read, {}), SaveResult::Saved);
+        Feature::Instance().UseCompiledNames();
+        Feature::Instance().Add("LayerGroups");
+
+        read.reset(read_riff_document(simplified, L"", {}));
+        EXPECT_EQ(Members(static_cast<cruiser_group&>(*Members(*read).at(0))).size(), 1u);
+        EXPECT_TRUE(picture_has_selection(read.get()));
+        EXPECT_EQ(read->path_mode, mode != 0);
+        EXPECT_TRUE(mode == 0 || read->path_mode_alt == (mode == 2));
     }
 }
 
