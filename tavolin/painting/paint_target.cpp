@@ -4,6 +4,7 @@
 #include "tavolin/painting/clone_selection.h"
 
 #include "bristlon/engine/dab_loop.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/methods.h"
@@ -269,6 +270,33 @@ bool paints_layer_mask(const canvas& document)
     return channel && channel->kind == ChannelKind::LayerMask;
 }
 
+// Whether the current layer, or the document without one, shows all of a stroke and stays what it is.
+bool takes_whole_stroke(const canvas& document)
+{
+    const cruiser* const current = document.current_layer;
+    if (!current)
+        return !document.IsHidden();
+    for (const cruiser* item = current; item; item = group_around(*item))
+        if (item->IsHidden() || (item->layer_mask && item->layer_mask->mask_enabled))
+            return false;
+    const bool erases = current_variant().dab_type == DabType::Eraser;
+    return !layer_is_locked(*current) &&
+           (is_plain_image(*current) ||
+            (current->type == CruiserType::WaterColor && (erases || is_water_color_variant(current_variant()))) ||
+            (current->type == CruiserType::LiquidInk && (erases || is_liquid_ink_variant(current_variant()))));
+}
+
+// Fingers find neither a list of layers nor messages: any stroke is seen, and leaves texts and the like as they are.
+bool has_layer_for_fingers(canvas& document, StrokeCaller caller)
+{
+    if (caller != StrokeCaller::Pen || !feature_enabled("Chromeless-Mode") || painted_channel(document) ||
+        takes_whole_stroke(document))
+        return true;
+    return is_liquid_ink_variant(current_variant())
+               ? new_liquid_ink_layer_in(document, false) != nullptr
+               : new_layer_command(is_water_color_variant(current_variant())) != nullptr;
+}
+
 bool has_water_color_layer(canvas& document, StrokeCaller)
 {
     if (is_water_color_variant(current_variant())) {
@@ -363,6 +391,7 @@ struct StrokeCheck {
 constexpr StrokeCheck stroke_checks[] = {
     {dab_is_built, StrokeVerdict::Skip},
     {has_clone_source, StrokeVerdict::Skip},
+    {has_layer_for_fingers, StrokeVerdict::Refuse},
     {has_water_color_layer, StrokeVerdict::Refuse},
     {has_liquid_ink_layer, StrokeVerdict::Refuse},
     {channel_takes_paint, StrokeVerdict::Refuse},

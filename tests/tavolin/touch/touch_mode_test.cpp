@@ -7,9 +7,12 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/framework/widgets/touch_inertia.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/touch/tactiva_dialogs.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/document/every_layer.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <cstdlib>
@@ -147,6 +150,47 @@ TEST_F(TouchSaving, GoesBackToThePaintingOnceThereIsOne)
     uint32_t pixel = 0;
     document->pixels->pb_get(3, 3, 1, &pixel);
     EXPECT_EQ(pixel & 0xFFFFFF, painted);
+}
+
+struct TouchPainting : EveryLayer {
+    TouchPainting() { Feature::Instance().Add("Chromeless-Mode"); }
+    ~TouchPainting() override { Feature::Instance().Remove("Chromeless-Mode"); }
+};
+
+TEST_F(TouchPainting, GetsALayerWhereTheChosenOneWouldHideItOrBecomePixels)
+{
+    std::vector<cruiser*> all;
+    for_each_layer_and_group_in(*document, [&](cruiser& object) {
+        if (!floats_on(object)) // it is dropped, as ever
+            all.push_back(&object);
+    });
+    const auto layers_that_take = [&](const BrushVariant& brush) {
+        std::vector<cruiser*> taking;
+        Use(brush);
+        for (cruiser* const object : all) {
+            choose_layer(document, object);
+            EXPECT_TRUE(check_stroke_preconditions(StrokeCaller::Pen)) << object->name.GetUTF8();
+            if (document->current_layer == object)
+                taking.push_back(object);
+            else
+                undo_last(false);
+            EXPECT_EQ(document->current_layer, object);
+        }
+        return taking;
+    };
+    const auto of_type = [&](CruiserType type) { return *std::ranges::find(all, type, &cruiser::type); };
+    cruiser* const painted = static_cast<cruiser*>(document->members.next);
+    BrushVariant eraser = PlainBrush(), water = PlainBrush();
+    eraser.dab_type = DabType::Eraser;
+    water.pen_type = PaintMethod::GrainWetSubtractive;
+    EXPECT_THAT(layers_that_take(water), testing::UnorderedElementsAre(of_type(CruiserType::WaterColor)));
+    EXPECT_THAT(layers_that_take(PlainBrush()), testing::UnorderedElementsAre(painted));
+    EXPECT_THAT(layers_that_take(eraser), testing::UnorderedElementsAre(painted, of_type(CruiserType::WaterColor),
+                                                                        of_type(CruiserType::LiquidInk)));
+    set_current_layer(document, nullptr);
+    document->flags |= cruiser_flag::hidden;
+    EXPECT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+    EXPECT_TRUE(document->current_layer);
 }
 
 TEST(TouchTitles, LoseTheirMiddle)
