@@ -38,7 +38,9 @@ bool find_photograph()
     };
     if (!is_ready())
         select_source_image();
-    return is_ready() && (has_source_image(*current_document()) || !refuse_any_lock(*current_document()));
+    // Fingers cannot open locks. The picture was saved before, and its painting gets a file of its own.
+    return is_ready() && (has_source_image(*current_document()) || feature_enabled("Chromeless-Mode") ||
+                          !refuse_any_lock(*current_document()));
 }
 
 void clone_from_photograph()

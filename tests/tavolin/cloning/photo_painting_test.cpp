@@ -87,6 +87,23 @@ TEST_F(PhotoPainting, IsSeenWhereThePhotographLiesOnAHiddenCanvas)
     EXPECT_EQ(document->current_layer, photo);
 }
 
+TEST_F(PhotoPainting, MindsNoLocksInTouchModeWhereNobodyCanOpenThem)
+{
+    layer* const kept = new_layer_for_rect(document, document->Whole(), ground);
+    kept->opacity = 0xFFFF;
+    kept->flags |= cruiser_flag::locked;
+    put_layer(*kept, top_of(*document));
+    paint_automatically();
+    EXPECT_FALSE(has_source_image(*document));
+    Feature::Instance().Add("Chromeless-Mode");
+    paint_automatically();
+    Feature::Instance().Remove("Chromeless-Mode");
+    EXPECT_TRUE(has_source_image(*document));
+    undo_last(false);
+    EXPECT_EQ(kept->holder, document);
+    EXPECT_TRUE(kept->flags & cruiser_flag::locked);
+}
+
 TEST_F(PhotoPainting, ClonesFromThePhotographWhateverWasClonedFromMeanwhile)
 {
     make_painting_from_photo(*document);
