@@ -112,6 +112,70 @@ void name_as_painting(canvas& document)
     document.from_file = false; // the photograph stays what it is
 }
 
+// What tells where a document is saved. A page of a sketchbook stays that page.
+struct FileIdentity {
+    explicit FileIdentity(canvas& document)
+        : file_name(document.file_name),
+          folder(document.folder),
+          source_file_name(document.source_file_name),
+          from_file(document.from_file),
+          format(save_format_of(document))
+    {
+    }
+
+    void GiveTo(canvas& document) const
+    {
+        document.file_name = file_name;
+        document.folder = folder;
+        document.source_file_name = source_file_name;
+        document.from_file = from_file;
+        DocumentSaveFormat given = format;
+        given.book_page = save_format_of(document).book_page;
+        given.book_page_checksum = save_format_of(document).book_page_checksum;
+        save_format_of(document) = given;
+    }
+
+    TNxStringUTF8 file_name, folder, source_file_name;
+    bool from_file;
+    DocumentSaveFormat format;
+};
+
+class NamedAsPainting : public UndoChange
+{
+public:
+    explicit NamedAsPainting(canvas& document) : m_document(document), m_other(document)
+    {
+        name_as_painting(document);
+        m_given = document.file_name;
+    }
+    void Swap(bool, Rect&) override
+    {
+        if (m_document.file_name != m_given)
+            return; // the painter chose another one, and the next Save would write over the first file
+        const FileIdentity now(m_document);
+        m_other.GiveTo(m_document);
+        m_other = now;
+        m_given = m_document.file_name;
+        if (m_document.view)
+            m_document.view->UpdateTitle();
+        rebuild_window_menu();
+    }
+
+private:
+    canvas& m_document;
+    FileIdentity m_other;
+    TNxStringUTF8 m_given;
+};
+
+void name_as_painting_with_undo(canvas& document)
+{
+    DocumentChange change(document);
+    prepare_undo_layers(0, &document);
+    undo_entry_add_change(std::make_unique<NamedAsPainting>(document));
+    change.IsDrawn();
+    change.Finish();
+}
+
 class CanvasShown : public UndoChange
 {
 public:
@@ -251,14 +315,15 @@ void make_painting_from_photo(canvas& document)
     if (has_wet_paint(document))
         dry_wet_paint(document, document);
     const bool is_kept = add_source_image_layer(document, document);
-    if (is_kept)
+    if (is_kept) {
         clear_document(document);
+        name_as_painting_with_undo(document);
+    }
     end_undo_group_keep(&document);
     if (!is_kept) { // all stays as it was
         undo_rollback_to(document, before);
         return;
     }
-    name_as_painting(document);
     if (document.view)
         document.view->UpdateTitle();
     rebuild_window_menu();

@@ -140,4 +140,20 @@ TEST_F(SourceImage, APhotographBecomesAnEmptyPaintingOfItself)
     EXPECT_EQ(document->history.undo.size(), 0u);
 }
 
+TEST_F(SourceImage, ItsFileComesAndGoesWithThePhotograph)
+{
+    document->SetFileName("photo.jpg");
+    document->from_file = true;
+    make_painting_from_photo(*document);
+    undo_last(false);
+    EXPECT_STREQ(document->file_name.GetUTF8(), "photo.jpg");
+    EXPECT_TRUE(document->from_file);
+    redo_last();
+    EXPECT_STREQ(document->file_name.GetUTF8(), "photo - Painting.jpg");
+    EXPECT_FALSE(document->from_file);
+    document->SetFileName("mine.rif"); // by Save As
+    undo_last(false);
+    EXPECT_STREQ(document->file_name.GetUTF8(), "mine.rif") << "Save would write over the first file";
+}
+
 } // namespace
