@@ -92,6 +92,11 @@ bool touch_mode_is_on()
     return feature_enabled("Chromeless-Mode");
 }
 
+bool has_place_in_file(const canvas* document)
+{
+    return Drafton::is_sketchbook_page(document) || (document && document->frame_of);
+}
+
 CTactiva::CTactiva()
 {
     FollowPanels();
@@ -191,7 +196,7 @@ void CTactiva::Resume()
 void CTactiva::SaveRequested()
 {
     if (canvas* const document = current_document()) {
-        if (!Drafton::is_sketchbook_page(document))
+        if (!has_place_in_file(document))
             EnsureDocumentLocation(*document);
         save_command();
     }

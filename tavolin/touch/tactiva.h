@@ -8,6 +8,8 @@
 #include <memory>
 #include <string>
 
+struct canvas;
+
 // The mode for touch screens ("Chromeless-Mode"): no frame, no menus, large layouts that follow the width of the main
 // window, dialogs of its own, and documents that name themselves (document/automatic_names.h). A shell around the
 // program may size its window and give it orders; without one, the program does it.
@@ -78,3 +80,6 @@ private:
 
 CTactiva& get_tactiva();
 bool touch_mode_is_on();
+
+// A page of a sketchbook or a frame of a movie, which gets no name of its own. Null is neither.
+bool has_place_in_file(const canvas* document);

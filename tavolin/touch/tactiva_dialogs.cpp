@@ -22,7 +22,6 @@
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/formats/jpeg_options.h"
 #include "tavolin/io/recent_documents.h"
-#include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/upcalls/document_windows.h"
 
 #include <charconv>
@@ -267,8 +266,8 @@ void touch_save_command()
     canvas* const document = current_document();
     if (!document)
         return;
-    if (Drafton::is_sketchbook_page(document))
-        return save_command(); // it has its place
+    if (has_place_in_file(document))
+        return save_command();
     if (!document->from_file)
         return touch_save_as_command();
     NormalizeDocumentName(*document);
@@ -278,7 +277,7 @@ void touch_save_command()
 
 void touch_save_as_command()
 {
-    if (Drafton::is_sketchbook_page(current_document()))
+    if (has_place_in_file(current_document()))
         save_as_command();
     else
         get_tactiva().Open<CSaveDialog>();

@@ -29,6 +29,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_transport.h"
+#include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/views/closing_question.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/colour/exchanged_profile.h"
@@ -178,6 +179,21 @@ TEST_F(MovieDialogs, AskForNothingThatAPictureOfTheFrameHas)
     mark_document_modified(document.get(), true);
     queue_answer(Question::File, {});
     EXPECT_FALSE(confirm_close_document(*document));
+}
+
+TEST_F(MovieDialogs, SaveFramesInTouchModeAsElsewhere)
+{
+    Feature::Instance().Add("ft_RIFF");
+    Paint(0x112233);
+    touch_save_command();
+    EXPECT_EQ(document->file_name, "movie.frm");
+    EXPECT_EQ(Stored(0), 0x112233u);
+    constexpr int16_t current_frame = 3;
+    Answer({current_frame}, VK_RETURN);
+    queue_answer(Question::File, {0, (folder.path / "frame.rif").wstring()});
+    touch_save_as_command();
+    EXPECT_TRUE(std::filesystem::exists(folder.path / "frame.rif"));
+    EXPECT_EQ(document->file_name, "movie.frm");
 }
 
 TEST_F(MovieDialogs, ProposeTheNewFrameThatIsShown)
