@@ -207,6 +207,17 @@ struct ShapeLook {
     Overlaps overlaps;
 };
 
+// The control points of a straight piece lie on its ends: it is dragged as a whole, and bends nowhere. Letters have
+// them at a third and two thirds of its way.
+OutlinePiece as_segment(PlanePoint from, const OutlinePiece& piece)
+{
+    constexpr double near = 0.01;
+    const PlanePoint third = (piece.end - from) * (1.0 / 3);
+    const bool is_straight =
+        (piece.c1 - from - third).Length() < near && (piece.c2 - piece.end + third).Length() < near;
+    return is_straight ? OutlinePiece{from, piece.end, piece.end} : piece;
+}
+
 OwnedCruiser<shape> outline_as_shape(const LetterContour& contour, const ShapeLook& look)
 {
     OwnedCruiser<shape> made(new shape);
@@ -221,8 +232,9 @@ OwnedCruiser<shape> outline_as_shape(const LetterContour& contour, const ShapeLo
     for (const OutlinePiece& piece : contour.pieces) {
         if (made->points.size() == shape::most_points)
             break;
-        made->points.push_back({0, fixed_point(from + look.offset), fixed_point(piece.c1 + look.offset),
-                                fixed_point(piece.c2 + look.offset)});
+        const OutlinePiece segment = as_segment(from, piece);
+        made->points.push_back({0, fixed_point(from + look.offset), fixed_point(segment.c1 + look.offset),
+                                fixed_point(segment.c2 + look.offset)});
         from = piece.end;
     }
     shape_compute_bounds(*made);

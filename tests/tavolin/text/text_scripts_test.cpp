@@ -6,6 +6,7 @@
 #include "platform/toolbox/memory.h"
 #include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_playback.h"
@@ -353,6 +354,16 @@ TEST_F(TextConversion, KeepsTheLookInShapesWithTheirHoles)
     ExpectAlike(Pixels(), before, 2);
     undo_last(false);
     ExpectAlike(Pixels(), before, 0);
+}
+
+TEST_F(TextConversion, GivesShapesStraightSegments)
+{
+    text_layer_insert(document.get(), L'L');
+    convert_text_to_shapes();
+    const auto& group = static_cast<const cruiser_group&>(*document->current_layer);
+    const auto& last = static_cast<const shape&>(*group.members.next);
+    for (int i = 0; i < segment_count(last); ++i)
+        EXPECT_TRUE(outline_segment(last, i).IsStraight()) << "dragging would bend the letter";
 }
 
 // What they pick afterwards are shapes by their number.
