@@ -129,9 +129,12 @@ void DTCurveTransformation::TranslateCurve(PlanePoint by)
         vertex = vertex + by;
 }
 
-void DTCurveTransformation::ScaleCurve(double factor)
+void DTCurveTransformation::ScaleCurve(double x, double y)
 {
-    const auto scaled = [&](PlanePoint point) { return m_origin + (point - m_origin) * factor; };
+    const auto scaled = [&](PlanePoint point) {
+        const PlanePoint arm = point - m_origin;
+        return m_origin + PlanePoint{arm.x * x, arm.y * y};
+    };
     for (CurveNode& node : m_nodes) {
         node.c1 = scaled(node.c1);
         node.c2 = scaled(node.c2);

@@ -51,8 +51,8 @@ public:
     const std::vector<PlanePoint>& Vertices() const { return m_vertices; } // lines that look like the curve
     void SetCurveDefault();
     void TranslateCurve(PlanePoint by);
-    bool RotateCurve(double radians); // around the start; false: no change
-    void ScaleCurve(double factor);   // from the start
+    bool RotateCurve(double radians);    // around the start; false: no change
+    void ScaleCurve(double x, double y); // from the start
 
     // --- Handles. -1: none.
     int SelectedNode() const { return m_selected; }

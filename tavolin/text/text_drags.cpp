@@ -215,6 +215,7 @@ bool scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
     const Point pressed = window_place(layer, press);
     const PlanePoint start = document_place(layer, pressed) - anchor, origin = text.curve.Origin() - anchor;
     const LetterStyle style_before = text.style;
+    const DTCurveTransformation curve_before = text.curve;
     const bool keeps_shape = current_modifiers() & shiftKey && dragged.side_h && dragged.side_v;
     FrameDrag drag(layer);
     set_cursor(dragged.cursor);
@@ -232,6 +233,9 @@ bool scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
             return false;
         LetterStyle style = style_before;
         size.ApplyTo(style);
+        text.curve = curve_before;
+        if (x > 0 && y > 0 && style.curve_mode != CurveMode::Straight) // mirrored letters stay on the curve that was
+            text.curve.ScaleCurve(x, y);
         drag.Change(style, anchor + PlanePoint{origin.x * x, origin.y * y});
         return true;
     });

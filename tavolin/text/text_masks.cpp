@@ -26,7 +26,7 @@ void ReshapedTextMask::Follow()
     m_mask.Follow([this](TNxPoint point) { return fixed_point(PlaceNow(in_pixels(point))); });
 }
 
-// A curve turns with its letters. It doesn't grow with them: the mask then fills the same part of the text's frame.
+// A curve turns with its letters. It isn't mirrored with them: the mask then fills the same part of the text's frame.
 PlanePoint ReshapedTextMask::PlaceNow(PlanePoint before) const
 {
     const PlanePoint origin = m_text.curve.Origin();

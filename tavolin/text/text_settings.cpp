@@ -312,7 +312,7 @@ void scale_text_layer(text_cruiser& layer, double factor)
     for (float* const length :
          {&style.point_size, &style.shadow_x, &style.shadow_y, &style.fill.blur, &style.shadow.blur})
         *length = float(*length * factor);
-    text.curve.ScaleCurve(factor);
+    text.curve.ScaleCurve(factor, factor);
     move_text_to(text, text.curve.Origin() * factor);
     show_text_controls();
 }

@@ -62,6 +62,31 @@ TEST_F(TextsOnScreen, TurnTheCurveAndBack)
     EXPECT_EQ(layer->bounds, bounds);
 }
 
+TEST_F(TextsOnScreen, GrowWithTheirCurveFromTheOppositeCorner)
+{
+    text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
+    for (const wchar_t letter : std::wstring(L"12 June"))
+        text_layer_insert(document, letter);
+    new_tool(ToolKind::LayerAdjuster);
+    for (const CurveMode mode : {CurveMode::Upright, CurveMode::Turning}) {
+        change_text_style([=](LetterStyle& style) {
+            style.curve_mode = mode;
+            style.Justify(int32_t(TextJustification::Centre));
+        });
+        screen.RunUntilIdle();
+        const Rect before = layer->bounds;
+        const double length = (layer->text->curve.Nodes().back().end - layer->text->curve.Origin()).Length();
+        Drag({before.bottom, before.right},
+             {int16_t((before.top + before.bottom) / 2), int16_t((before.left + before.right) / 2)});
+        EXPECT_NEAR(layer->bounds.left, before.left, 3);
+        EXPECT_NEAR(layer->bounds.top, before.top, 3);
+        EXPECT_NEAR(rect_width(layer->bounds), rect_width(before) / 2, 4);
+        undo_last(false);
+        EXPECT_EQ(layer->bounds, before);
+        EXPECT_NEAR((layer->text->curve.Nodes().back().end - layer->text->curve.Origin()).Length(), length, 0.01);
+    }
+}
+
 TEST_F(TextsOnScreen, TakeWholeLettersFromTheKeyboard)
 {
     new_tool(ToolKind::Text);
