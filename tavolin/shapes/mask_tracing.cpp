@@ -54,7 +54,6 @@ void drop_needless(const std::vector<TNxPoint>& points, size_t first, size_t las
 void simplify(std::vector<TNxPoint>& points)
 {
     std::vector<TNxPoint> straight = points;
-    draw_straight_sides(straight);
     constexpr int passes = 9;
     constexpr size_t span = 10;
     for (int pass = 0; pass < passes; ++pass) {
@@ -68,6 +67,9 @@ void simplify(std::vector<TNxPoint>& points)
         }
         points.resize(kept);
     }
+    if (constexpr size_t few = 100; points.size() > few)
+        return;
+    draw_straight_sides(straight);
     if (straight.size() <= points.size())
         points = std::move(straight);
 }

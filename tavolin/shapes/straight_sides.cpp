@@ -27,27 +27,43 @@ size_t farthest_from(const Outline& outline, size_t start)
     return size_t(std::ranges::max_element(outline, {}, away) - outline.begin());
 }
 
-// Between two points a side is enough, or else it goes by way of the point that is farthest from it.
+// The point between two others that is farthest from the side between them. Nothing: all are near enough.
+std::optional<size_t> farthest_between(const Outline& outline, size_t first, size_t last, size_t start, size_t end)
+{
+    const PlanePoint from = outline[first], to = outline[last % outline.size()];
+    std::optional<size_t> farthest;
+    double distance = tolerance;
+    for (size_t i = start; i < end; ++i)
+        if (const double away = distance_from_side(from, to, outline[i]); away > distance) {
+            distance = away;
+            farthest = i;
+        }
+    return farthest;
+}
+
+// Long ones are divided around their middle if they can be: those of combs would lose one tooth at a time.
+std::optional<size_t> dividing_point(const Outline& outline, size_t first, size_t last)
+{
+    constexpr size_t is_long = 2000;
+    std::optional<size_t> point;
+    if (const size_t quarter = (last - first) / 4; last - first > is_long)
+        point = farthest_between(outline, first, last, first + quarter, last - quarter);
+    return point ? point : farthest_between(outline, first, last, first + 1, last);
+}
+
+// Between two points a side is enough, or else it goes by way of another one.
 Outline long_sides(const Outline& outline)
 {
     const size_t count = outline.size(), opposite = farthest_from(outline, 0);
-    const auto point = [&](size_t i) { return outline[i % count]; };
     std::vector<bool> kept(count);
     std::vector<std::pair<size_t, size_t>> open = {{0, opposite}, {opposite, count}};
     while (!open.empty()) {
         const auto [first, last] = open.back();
         open.pop_back();
         kept[first] = true;
-        size_t farthest = first;
-        double distance = tolerance;
-        for (size_t i = first + 1; i < last; ++i)
-            if (const double away = distance_from_side(point(first), point(last), point(i)); away > distance) {
-                distance = away;
-                farthest = i;
-            }
-        if (farthest != first) {
-            open.emplace_back(first, farthest);
-            open.emplace_back(farthest, last);
+        if (const std::optional<size_t> point = dividing_point(outline, first, last)) {
+            open.emplace_back(first, *point);
+            open.emplace_back(*point, last);
         }
     }
     Outline sides;
