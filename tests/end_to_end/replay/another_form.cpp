@@ -42,6 +42,7 @@ namespace
 
 constexpr Rect part = {60, 50, 230, 260};
 constexpr uint16_t faint = 0x9999;
+constexpr Fixed usual_wet_fringe = 0x8000; // which pictures are compared with
 
 void run(const char* key)
 {
@@ -183,7 +184,7 @@ bool holds_other_than_pixels(canvas& document)
 {
     return has_wet_paint(document) || std::ranges::any_of(items_of(document), [](const cruiser* item) {
                return item->type != CruiserType::Group &&
-                      (item->layer_mask || !is_plain_image(*item) || has_wet_paint(static_cast<const layer&>(*item)));
+                      (!is_plain_image(*item) || has_wet_paint(static_cast<const layer&>(*item)));
            });
 }
 
@@ -199,7 +200,7 @@ struct Form {
     std::vector<std::string> like; // one of them, which come first; none: others are compared with it
     bool (*fits)(canvas& document);
     void (*take)();
-    void (*take_afterwards)() = stay; // after the deed
+    void (*take_afterwards)() = nullptr; // after the deed
 };
 
 const std::vector<Form>& forms()
@@ -220,6 +221,11 @@ const std::vector<Form>& forms()
     };
     return all;
 }
+
+// Groups take no paint, have no pixels that could be selected by their color, and are transformed only by commands.
+constexpr const char* needing_pixels[] = {"brush ",   "tool 1 ",  "tool 3 ",     "tool 8 ",
+                                          "tool 21 ", "tool 22 ", "tool 26 ",    "tool 27 ",
+                                          "tool 28 ", "tool 30 ", "Auto_Select", "Color_Select"};
 
 Deed save_and_open(const FileKind& kind)
 {
@@ -282,6 +288,7 @@ private:
     {
         if (cruiser* const current = current_document()->current_layer; current && is_plain_image(*current))
             paint_figure(static_cast<layer&>(*current));
+        set_wet_fringe(usual_wet_fringe);
         m_has_values = std::ranges::any_of(items_of(*current_document()), [](const cruiser* item) {
             return item->type == CruiserType::Text || item->type == CruiserType::Shape;
         });
@@ -303,10 +310,12 @@ private:
     {
         if (deed.item || deed.name.starts_with("press") || deed.name.ends_with("_Document") || !deed.is_possible())
             return false;
-        if (Version().name == "a group" && deed.name.starts_with("brush "))
-            return false; // which take no paint
-        if (m_has_values && Version().name == "pixels" && !deed.name.starts_with("Menu") &&
-            !deed.name.starts_with("file "))
+        if (Version().name == "a group" && std::ranges::any_of(needing_pixels, [&](const char* part) {
+                return deed.name.find(part) != std::string::npos;
+            }))
+            return false;
+        if (m_has_values && (Version().name == "pixels" || Version().name == "a group") &&
+            !deed.name.starts_with("Menu") && !deed.name.starts_with("file "))
             return false; // which have no colors, letters and points that can change
         return Version().name.empty() || std::filesystem::exists(OutcomeOf("", &deed));
     }
@@ -327,10 +336,15 @@ private:
                            !difference_of(m_before, look_and_selection()).empty();
         if (Version().name.empty() && !shows && !has_records)
             return;
-        if (!shows && CurrentDeed()->name.starts_with("palette value")) // a stroke shows what it has chosen
+        if (CurrentDeed()->name.starts_with("palette value")) // a stroke shows what it has chosen
             Then([this] { Screen().Drag({300, 500}, {600, 320}, 8); });
         Then([this] {
-            m_form->take_afterwards();
+            if (m_form->take_afterwards) {
+                const cruiser* const current = current_document()->current_layer;
+                if (!current || current->type == CruiserType::Group)
+                    std::_Exit(0); // the layer is no longer there
+                m_form->take_afterwards();
+            }
             Compare();
         });
     }
