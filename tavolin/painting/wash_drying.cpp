@@ -29,11 +29,12 @@ bool covers_pixels(const BrushVariant& variant)
            find_method(variant.pen_type).category != MethodCategory::Mask;
 }
 
-// Blenders and cloners take what they find, so white stands for them.
+// Blenders and cloners take what they find, and hoses have images, so white stands for them.
 uint32_t colour_of_stroke()
 {
     const BrushVariant& variant = current_variant();
-    const bool has_own_colour = variant.resat > 0 && !variant.clone_sample && !is_cloning_method(variant);
+    const bool has_own_colour = variant.resat > 0 && !variant.clone_sample && !is_cloning_method(variant) &&
+                                painted_stroke(variant) != StrokeType::DuridAzar;
     return has_own_colour ? current_colors().main.rgb & 0xFFFFFF : 0xFFFFFF;
 }
 

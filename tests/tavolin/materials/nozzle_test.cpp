@@ -1,10 +1,12 @@
 #include "tavolin/materials/nozzle.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/colour/current_colours.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/nozzle_cells.h"
 #include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/views/document_window_fixture.h"
@@ -82,6 +84,23 @@ TEST_F(Nozzle, IsSprayedTheSameAfterAnyBrush)
         EXPECT_EQ(Pixels(*document), first);
         undo_last(false);
     }
+}
+
+TEST_F(Nozzle, KeepsItsColoursOnAWashWhateverColourIsChosen)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    Use(wash);
+    Stroke({At(200, 40), At(200, 160)});
+    ASSERT_TRUE(has_wet_paint(*document));
+    ASSERT_TRUE(use_nozzle(new_layer(20, 20, 0xFFCC66),
+                           {.width = 20, .height = 20, .rank_counts = {1, 1, 1}, .rank_dimensions = 1}));
+    BrushVariant hose = PlainBrush();
+    hose.stroke_type = StrokeType::DuridAzar;
+    Use(hose);
+    set_main_and_additional_colors(0, 0);
+    Stroke({At(60, 100), At(200, 100), At(340, 100)});
+    EXPECT_FALSE(has_wet_paint(*document));
 }
 
 TEST_F(Nozzle, GoesThroughADocumentIntoTheLibrary)
