@@ -10,6 +10,7 @@
 // usage: another_form FILE [@SCENE...] [PART...]      FILE gets pictures of the scenes; only these scenes, and what has
 //                                                     one of the parts in its name
 
+#include "platform/drawing/bitmap.h"
 #include "riplib/picture_database.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
@@ -29,12 +30,12 @@
 #include "tests/end_to_end/files/file_kinds.h"
 #include "tests/end_to_end/replay/outcome.h"
 #include "tests/end_to_end/replay/painters_choice.h"
-#include "tests/end_to_end/replay/recording_of_deed.h"
 #include "tests/end_to_end/replay/trials.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <unistd.h>
 
 namespace
@@ -180,11 +181,16 @@ bool has_pixels(canvas& document)
     return can_be_changed(document) && (!document.current_layer || is_plain_image(*document.current_layer));
 }
 
+bool holds_wet_paint(const cruiser& item)
+{
+    const auto* const pixels = dynamic_cast<const picture*>(&item);
+    return pixels && has_wet_paint(*pixels);
+}
+
 bool holds_other_than_pixels(canvas& document)
 {
     return has_wet_paint(document) || std::ranges::any_of(items_of(document), [](const cruiser* item) {
-               return item->type != CruiserType::Group &&
-                      (!is_plain_image(*item) || has_wet_paint(static_cast<const layer&>(*item)));
+               return item->type != CruiserType::Group && (!is_plain_image(*item) || holds_wet_paint(*item));
            });
 }
 
@@ -197,29 +203,31 @@ void stay() {}
 
 struct Form {
     const char* name;
-    std::vector<std::string> like; // one of them, which come first; none: others are compared with it
+    const char* like; // one that comes before; null: others are compared with it
     bool (*fits)(canvas& document);
     void (*take)();
-    void (*take_afterwards)() = nullptr; // after the deed
+    void (*take_afterwards)() = nullptr; // after deeds that lead to something else than in the one which it is like
+};
+constexpr Form forms[] = {
+    {"", nullptr, is_any, stay},
+    {"pixels", "", holds_other_than_pixels, become_pixels},
+    {"in a group", "", has_free_layer, go_into_a_group},
+    {"a group", "", has_free_layer, become_a_group},
+    {"floated and dropped", "", has_pixels, float_and_drop},
+    {"cut and pasted", "", has_pixels, cut_and_paste},
+    {"masked, then pixels", nullptr, has_unmasked_layer, [] { give_mask(), become_pixels(); }},
+    {"masked", "masked, then pixels", has_unmasked_layer, give_mask},
+    {"masked afterwards", "masked", has_unmasked_layer, stay, give_mask},
+    {"faint, then pixels", nullptr, has_single_layer, [] { make_faint(), become_pixels(); }},
+    {"faint", "faint, then pixels", has_single_layer, make_faint},
+    {"faint afterwards", "faint", has_single_layer, stay, make_faint},
 };
 
-const std::vector<Form>& forms()
+// What it leads to may still be as in another form that comes later.
+bool is_compared_later(const Form& form)
 {
-    static const std::vector<Form> all = {
-        {"", {}, is_any, stay},
-        {"pixels", {""}, holds_other_than_pixels, become_pixels},
-        {"masked, then pixels", {}, has_unmasked_layer, [] { give_mask(), become_pixels(); }},
-        {"masked afterwards", {}, has_unmasked_layer, stay, give_mask},
-        {"masked", {"masked, then pixels", "masked afterwards"}, has_unmasked_layer, give_mask},
-        {"faint, then pixels", {}, has_single_layer, [] { make_faint(), become_pixels(); }},
-        {"faint afterwards", {}, has_single_layer, stay, make_faint},
-        {"faint", {"faint, then pixels", "faint afterwards"}, has_single_layer, make_faint},
-        {"in a group", {""}, has_free_layer, go_into_a_group},
-        {"a group", {""}, has_free_layer, become_a_group},
-        {"floated and dropped", {""}, has_pixels, float_and_drop},
-        {"cut and pasted", {""}, has_pixels, cut_and_paste},
-    };
-    return all;
+    return std::ranges::any_of(
+        forms, [&](const Form& other) { return other.take_afterwards && std::string_view(other.like) == form.name; });
 }
 
 // Groups take no paint, have no pixels that could be selected by their color, and are transformed only by commands.
@@ -270,6 +278,20 @@ std::string difference_in_look(const std::vector<PixelPlane>& wanted, const std:
     return told;
 }
 
+// What should be seen, and to the right of it what is seen.
+void save_both(const PixelPlane& wanted, const PixelPlane& plane, const std::string& path)
+{
+    const auto height = [](const PixelPlane& one) { return int(one.pixels.size()) / one.width; };
+    NativeBitmap both(wanted.width + plane.width, std::max(height(wanted), height(plane)));
+    int left = 0;
+    for (const PixelPlane* const one : {&wanted, &plane}) {
+        for (size_t i = 0; i < one->pixels.size(); ++i)
+            both.Row(int(i) / one->width)[left + int(i) % one->width] = one->pixels[i] | 0xFF000000;
+        left += one->width;
+    }
+    save_png(both, {path.begin(), path.end()});
+}
+
 class AnotherForm : public Trials
 {
 public:
@@ -289,19 +311,18 @@ private:
         if (cruiser* const current = current_document()->current_layer; current && is_plain_image(*current))
             paint_figure(static_cast<layer&>(*current));
         set_wet_fringe(usual_wet_fringe);
-        m_has_values = std::ranges::any_of(items_of(*current_document()), [](const cruiser* item) {
-            return item->type == CruiserType::Text || item->type == CruiserType::Shape;
-        });
-        const char* const name = std::getenv("FORM");
-        const auto wanted = std::ranges::find(forms(), name ? name : "", &Form::name);
+        m_has_values = std::ranges::any_of(items_of(*current_document()),
+                                           [](const cruiser* item) {
+                                               return item->type == CruiserType::Text ||
+                                                      item->type == CruiserType::Shape || holds_wet_paint(*item);
+                                           }) ||
+                       has_wet_paint(*current_document());
+        const char* const wanted = std::getenv("FORM");
         std::vector<SceneVersion> versions;
-        for (const Form& form : forms())
+        for (const Form& form : forms)
             if (form.fits(*current_document()) &&
-                (!name || !*form.name || &form == &*wanted || std::ranges::count(wanted->like, form.name)))
-                versions.push_back({form.name, {form.take, [this, &form] {
-                                                    m_form = &form;
-                                                    Compare();
-                                                }}});
+                (!wanted || !*form.name || std::string_view(form.name).starts_with(wanted)))
+                versions.push_back({form.name, {form.take, [this, &form] { m_form = &form; }}});
         return versions.size() > 1 ? versions : std::vector<SceneVersion>();
     }
 
@@ -314,39 +335,40 @@ private:
                 return deed.name.find(part) != std::string::npos;
             }))
             return false;
-        if (m_has_values && (Version().name == "pixels" || Version().name == "a group") &&
-            !deed.name.starts_with("Menu") && !deed.name.starts_with("file "))
-            return false; // which have no colors, letters and points that can change
-        return Version().name.empty() || std::filesystem::exists(OutcomeOf("", &deed));
+        if (m_has_values && *m_form->name && Version().name != "in a group" && !deed.name.starts_with("Menu") &&
+            !deed.name.starts_with("file "))
+            return false;
+        return !*m_form->name || std::filesystem::exists(OutcomeOf(m_form->take_afterwards ? m_form->like : "", &deed));
     }
 
     void BeforeDeeds() override
     {
         m_document = current_document();
+        m_layer = m_document->current_layer;
         m_before = look_and_selection();
-        m_recorded.Begin();
+        if (!m_form->take_afterwards)
+            Compare();
     }
 
     void AfterDeed() override
     {
-        const bool has_records = m_recorded.End();
         if (!current_document())
-            return;
-        const bool shows = CurrentDeed()->name.starts_with("file ") || current_document() != m_document ||
-                           !difference_of(m_before, look_and_selection()).empty();
-        if (Version().name.empty() && !shows && !has_records)
             return;
         if (CurrentDeed()->name.starts_with("palette value")) // a stroke shows what it has chosen
             Then([this] { Screen().Drag({300, 500}, {600, 320}, 8); });
+        else if (!*m_form->name && !Shows())
+            return;
         Then([this] {
-            if (m_form->take_afterwards) {
-                const cruiser* const current = current_document()->current_layer;
-                if (!current || current->type == CruiserType::Group)
-                    std::_Exit(0); // the layer is no longer there
+            if (m_form->take_afterwards && current_document()->current_layer == m_layer)
                 m_form->take_afterwards();
-            }
             Compare();
         });
+    }
+
+    bool Shows() const
+    {
+        return CurrentDeed()->name.starts_with("file ") || current_document() != m_document ||
+               !difference_of(m_before, look_and_selection()).empty();
     }
 
     std::string OutcomeOf(const std::string& form, const Deed* deed) const
@@ -356,30 +378,39 @@ private:
 
     void Compare()
     {
-        const std::vector<PixelPlane> planes = look_and_selection();
-        if (m_form->like.empty())
-            return keep_outcome(OutcomeOf(m_form->name, CurrentDeed()), {{}, {}, {}, planes});
-        std::string told;
-        for (const std::string& like : m_form->like) {
-            const std::string file = OutcomeOf(like, CurrentDeed());
-            if (!std::filesystem::exists(file))
-                continue;
-            const std::string difference = difference_in_look(read_outcome(file).planes, planes);
-            if (difference.empty())
-                return;
-            if (told.empty())
-                told = difference;
-        }
-        if (!told.empty())
-            Tell(told);
-        if (!told.empty() && !CurrentDeed())
+        std::vector<PixelPlane> planes = look_and_selection();
+        const std::string like = m_form->like ? OutcomeOf(m_form->like, CurrentDeed()) : "";
+        const bool has_like = std::filesystem::exists(like);
+        const std::vector<PixelPlane> wanted = has_like ? read_outcome(like).planes : std::vector<PixelPlane>();
+        const std::string told = difference_in_look(wanted, planes);
+        if (!*m_form->name && CurrentDeed() && CurrentDeed()->name.starts_with("palette value") && IsKnown(planes))
+            return;
+        if (!m_form->like || (CurrentDeed() && is_compared_later(*m_form) && !told.empty()))
+            return keep_outcome(OutcomeOf(m_form->name, CurrentDeed()), {{}, {}, {}, std::move(planes)});
+        if (told.empty())
+            return;
+        Tell(told);
+        save_both(wanted.front(), planes.front(), FileOf(CurrentDeed()) + "." + m_form->name + ".png");
+        if (!CurrentDeed())
             std::_Exit(0); // it is another picture
     }
 
+    // Most values of palettes lead to the same stroke.
+    static bool IsKnown(const std::vector<PixelPlane>& planes)
+    {
+        size_t sum = 0;
+        for (const PixelPlane& plane : planes)
+            for (const uint32_t pixel : plane.pixels)
+                sum = sum * 31 + pixel;
+        const std::string mark = file_of_run("known") + std::to_string(sum);
+        return std::filesystem::exists(mark) || !std::ofstream(mark);
+    }
+
     const Form* m_form = nullptr;
-    bool m_has_values = false; // texts and shapes
+    bool m_has_values =
+        false; // texts and shapes have colors, letters and points that pixels lack; wet paint lies on top
     canvas* m_document = nullptr;
-    RecordingOfDeed m_recorded;
+    const cruiser* m_layer = nullptr;
     std::vector<PixelPlane> m_before;
 };
 
