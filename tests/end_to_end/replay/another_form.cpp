@@ -121,9 +121,13 @@ void become_a_group()
 void go_into_a_group()
 {
     canvas& document = *current_document();
-    cruiser* const member = document.current_layer;
+    std::vector<cruiser*> chosen = items_of(document);
+    std::erase_if(chosen, [&](const cruiser* item) { return !item->selected || item == document.current_layer; });
+    chosen.push_back(document.current_layer);
     become_a_group();
-    select_alone(document, *member);
+    clear_current_layer(&document, false);
+    for (cruiser* const member : chosen)
+        select_layer(&document, member, chosen.size() > 1);
 }
 
 void float_and_drop()
