@@ -150,10 +150,16 @@ bool prepare_paint_target()
     return document && prepare_target(*document);
 }
 
+// Fingers find neither a list of layers nor messages: strokes get a layer where the current one is no use.
+static bool may_add_layers(const canvas& document)
+{
+    return feature_enabled("Chromeless-Mode") && !painted_channel(document);
+}
+
 bool paint_target_locked()
 {
     canvas* const document = current_document();
-    return !document || target_is_locked(*document);
+    return !document || (target_is_locked(*document) && !may_add_layers(*document));
 }
 
 bool composite_warning()
@@ -286,11 +292,10 @@ bool takes_whole_stroke(const canvas& document)
             (current->type == CruiserType::LiquidInk && (erases || is_liquid_ink_variant(current_variant()))));
 }
 
-// Fingers find neither a list of layers nor messages: any stroke is seen, and leaves texts and the like as they are.
+// Any stroke is seen, and leaves texts and the like as they are.
 bool has_layer_for_fingers(canvas& document, StrokeCaller caller)
 {
-    if (caller != StrokeCaller::Pen || !feature_enabled("Chromeless-Mode") || painted_channel(document) ||
-        takes_whole_stroke(document))
+    if (caller != StrokeCaller::Pen || !may_add_layers(document) || takes_whole_stroke(document))
         return true;
     return is_liquid_ink_variant(current_variant())
                ? new_liquid_ink_layer_in(document, false) != nullptr

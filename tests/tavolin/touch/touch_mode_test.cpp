@@ -169,6 +169,7 @@ TEST_F(TouchPainting, GetsALayerWhereTheChosenOneWouldHideItOrBecomePixels)
         Use(brush);
         for (cruiser* const object : all) {
             choose_layer(document, object);
+            EXPECT_FALSE(paint_target_locked()) << "there would be no Redo, either";
             EXPECT_TRUE(check_stroke_preconditions(StrokeCaller::Pen)) << object->name.GetUTF8();
             if (document->current_layer == object)
                 taking.push_back(object);
