@@ -73,10 +73,12 @@ bool pull_mask(const canvas& document, layer& object, const layer_transform& bef
     const std::shared_ptr<const painted_mask> painted = painted_mask_of(document, *object.layer_mask, before);
     if (!painted)
         return false;
+    const bool is_enabled = object.layer_mask->mask_enabled; // perhaps not as when it was painted
     undo_entry_take_layer_mask(&object);
     const transform_quad way = way_between(document, painted->transform, object.transform);
     if (!give_pulled_mask(document, *painted->mask, way, masked_area(document, object.bounds), object))
         return false;
     object.layer_mask->painted = painted;
+    object.layer_mask->mask_enabled = is_enabled;
     return true;
 }

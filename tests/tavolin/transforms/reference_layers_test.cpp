@@ -345,6 +345,21 @@ TEST_F(ReferenceLayers, KeepTheMasksThatArePaintedOnThemSharp)
     }
 }
 
+TEST_F(ReferenceLayers, LeaveTheirMasksSwitchedOnOrOff)
+{
+    canvas* const placed = new_document(100, 200, L"", red, false);
+    ASSERT_TRUE(place_image_reference(*document, placed, {transform_at({0, 0}, {100 * 65536, 50 * 65536})}, ""));
+    auto& object = static_cast<layer&>(*document->current_layer);
+    ASSERT_TRUE(create_layer_mask_covering(&object, document->bounds, 255));
+    for (const bool enabled : {true, false, true}) {
+        object.layer_mask->mask_enabled = enabled;
+        ReferenceSettings moved = settings_of_reference(object);
+        moved.transform.dest_x += 65536;
+        apply_transform_to_current_layer(*document, moved);
+        EXPECT_EQ(object.layer_mask->mask_enabled, enabled);
+    }
+}
+
 TEST_F(ReferenceLayers, StayClearWhereThePlacedPictureIs)
 {
     canvas* const placed = new_document(100, 100, L"", red, false);
