@@ -195,6 +195,7 @@ void sync_zoom_preset_index()
     const auto preset = std::ranges::find_if(presets, [zoom](Fixed step) { return std::abs(step - zoom) < tolerance; });
     if (preset != presets.end())
         SetObjectsShortValue(objects::zoom_factor, int16_t(preset - presets.begin()), false);
+    RedrawObjects(objects::zoom_factor, true); // it shows the true zoom, whatever its value
 }
 
 void apply_zoom_preset(int index)
