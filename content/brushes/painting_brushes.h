@@ -102,7 +102,7 @@ inline const ShippedBrush oils[] = {
      [](BrushVariant& b) {
          bristles(b, 0.5f, 3.8f);
          thicken_hairs(b);
-         b.advance = 0.04f;
+         b.advance = 0.015f;   // more, and the hairs of a large one lay rows of beads
          b.min_advance = 0.5f; // less, and a small one piles up beads
          stand_out(b, 0.85f);
          b.smoothing = 1; // less, and slanted ridges glitter
