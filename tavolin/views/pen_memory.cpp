@@ -166,6 +166,9 @@ void take_up_pen(size_t index)
     if (!is_eraser_end(pen)) {
         pen.Take(pens.choices);
         pens.last_tip = index;
+    } else if (pen.tool == ToolKind::Eraser) { // needs no colours of its own
+        pen.main_colour = current_colors().main.chosen;
+        pen.additional_colour = current_colors().additional.chosen;
     }
     if (changes)
         PenMemory(pen).Restore();

@@ -74,6 +74,22 @@ TEST_F(PensOverDocument, WhatIsChosenWithoutAPenIsForTheTip)
     EXPECT_EQ(current_colors().selected->rgb, 0x0000FFu);
 }
 
+TEST_F(PensOverDocument, ErasingBringsBackNoFormerColour)
+{
+    constexpr uint32_t tip = 95, end = 96;
+    for (const uint32_t colour : {0x123456u, 0xFF0000u}) {
+        Bring(tip, false);
+        new_tool(ToolKind::Brush);
+        set_selected_color_rgb(colour);
+        Bring(end, true);
+        EXPECT_EQ(current_tool_kind(), ToolKind::Eraser);
+        EXPECT_EQ(current_colors().selected->rgb, colour);
+        Bring(end, true, false);
+        EXPECT_EQ(current_colors().selected->rgb, colour);
+    }
+    new_tool(ToolKind::Brush);
+}
+
 TEST_F(PensOverDocument, EachStrokeHasTheToolOfItsPenThoughTheProgramWasBusy)
 {
     constexpr uint32_t tip = 81, end = 82;
