@@ -8,8 +8,16 @@
 namespace Mivex::Daubery::Commands
 {
 
+// The menu tells what would be undone now. On a button, that would move all behind it with every step.
+static bool tells_a_step(const std::string& command)
+{
+    return command == "MenuEdit|Undo" || command == "MenuEdit|Redo";
+}
+
 std::wstring CCmdMenuCmd::Label() const
 {
+    if (tells_a_step(m_command))
+        return lookup_menu_label(m_command);
     const CommandTableRow* const row = find_command(m_command);
     const std::wstring title = row ? row->State().title : std::wstring();
     return title.empty() ? lookup_menu_label(m_command) : title;

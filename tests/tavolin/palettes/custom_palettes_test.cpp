@@ -1,6 +1,8 @@
 #include "tavolin/commands/menu_command_button.h"
 #include "tavolin/materials/material_commands.h"
 #include "tavolin/palettes/custom_palettes.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/painting/painter.h"
 
 #include <sstream>
 
@@ -15,6 +17,9 @@ std::unique_ptr<CustomPaletteData> palette(int16_t number, const char* name, con
     made->buttons.push_back({std::make_unique<CCmdMenuCmd>(command), nullptr});
     return made;
 }
+
+struct CustomButtons : Painter {
+};
 
 } // namespace
 
@@ -36,6 +41,17 @@ TEST(CustomPalettes, ComeBackFromTheirText)
     const std::vector<CustomPaletteData> alone = read_custom_palettes(one);
     ASSERT_EQ(alone.size(), 1U);
     EXPECT_EQ(alone[0].name, "Washes");
+}
+
+// Those behind a button that changes its width would move below the hand.
+TEST_F(CustomButtons, ThatUndoKeepTheirNames)
+{
+    const CCmdMenuCmd undo("MenuEdit|Undo"), redo("MenuEdit|Redo");
+    const std::wstring undo_name = undo.Label(), redo_name = redo.Label();
+    Stroke({At(100, 100), At(200, 100)});
+    EXPECT_EQ(undo.Label(), undo_name);
+    undo_last(false);
+    EXPECT_EQ(redo.Label(), redo_name);
 }
 
 TEST(CustomPalettes, LeaveOutWhatIsDamaged)
