@@ -15,6 +15,7 @@
 #include <cmath>
 #include <map>
 #include <sstream>
+#include <utility>
 
 namespace
 {
@@ -67,6 +68,25 @@ BrushImage reduced(const BrushImage& large, int times)
     return small;
 }
 
+// The pen of a sample stands upright and doesn't turn. Brushes that follow that would leave nothing: they show what
+// they do at most.
+void stop_following_the_hand(BrushVariant& brush)
+{
+    using V = BrushVariant;
+    using Flags = BehaviorFlags;
+    static constexpr std::pair<ExpressionSource V::*, uint32_t> expressions[] = {
+        {&V::radius_animator, Flags::SizeInvert},   {&V::feature_size_animator, Flags::FeatureSizeInvert},
+        {&V::flow_animator, Flags::FlowInvert},     {&V::opacity_animator, Flags::OpacityInvert},
+        {&V::volume_animator, Flags::VolumeInvert},
+    };
+    for (const auto& [source, inverted] : expressions) {
+        using enum ExpressionSource;
+        const bool is_still = brush.*source == Tilt || brush.*source == Bearing || brush.*source == Rotation;
+        if (is_still && !(brush.behavior_flags & inverted))
+            brush.*source = None;
+    }
+}
+
 BrushImage render(const BrushVariant& variant, float radius, int width, int height,
                   const std::vector<BrushSavePnt>& points);
 
@@ -107,6 +127,7 @@ BrushImage render(const BrushVariant& variant, float radius, int width, int heig
     small.pen_control_flags &= ~PenControlFlags::SaveColors;
     small.pen_type = method_of_preview(variant);
     small.clone_sample = false;
+    stop_following_the_hand(small);
     const bool erases = find_method(small.pen_type).category == MethodCategory::Eraser;
     SamplePainting painting(small, width, height, erases ? ink : paper, paper, ink);
     if (!painting.IsReady())
