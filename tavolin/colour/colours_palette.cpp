@@ -22,6 +22,7 @@
 #include "tavolin/interface/value_commands.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/command_menus.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/shown_colours.h"
 
 #include <utility>
@@ -46,8 +47,17 @@ uint32_t displayed(uint32_t rgb)
     return brush_clones_colour() ? luminance_gray(rgb) : rgb;
 }
 
+// These tools lay no colour of their own, whatever their brushes would do with it.
+bool lays_main_colour(ToolKind tool)
+{
+    using enum ToolKind;
+    return tool != Eraser && tool != Dodge && tool != Burn && tool != RubberStamp;
+}
+
 bool colour_varies()
 {
+    if (!lays_main_colour(current_tool_kind()))
+        return false;
     const ColorVariabilityProc vary = engine_state().color_variability_proc;
     return vary && vary(BrushCMPMessage::IsActive, nullptr, nullptr);
 }
