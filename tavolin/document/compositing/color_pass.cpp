@@ -227,6 +227,7 @@ private:
                 piece.pixels = {from.mixed, tile_size};
             piece.pixels.rows = std::min(tile_size, m_shown.height - part.tile.top);
             piece.pixels.columns = std::min(tile_size, m_shown.width - part.tile.left);
+            piece.pixels.corner = piece.corner;
             piece.pixels.means = from.is_kept ? part.means.get() : nullptr;
             Composite(piece);
         });
@@ -241,7 +242,7 @@ private:
         for (TilePiece& part : pieces) {
             const int rows = std::min(tile_size, m_shown.height - part.tile.top);
             const int columns = std::min(tile_size, m_shown.width - part.tile.left);
-            const auto form = m_sampler.KeptForm(m_scan, rows, columns);
+            const auto form = m_sampler.KeptForm(m_scan, {part.tile.top, part.tile.left}, rows, columns);
             if (before && before->tile == part.tile)
                 part.means = before->means;
             else if (form && rect_width(part.clip) == columns)

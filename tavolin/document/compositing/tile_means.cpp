@@ -54,7 +54,7 @@ TileMeans::TileMeans(const TileShares& shares, const Form& form)
     : m_shares(shares),
       m_form(form),
       m_period(ITileControl::BeginPeriod()),
-      m_states(std::make_unique<std::atomic<uint8_t>[]>(size_t(form.SquaresDown()))),
+      m_states(std::make_unique<std::atomic<uint8_t>[]>(size_t(form.down.count))),
       m_means(std::make_unique_for_overwrite<uint32_t[]>(Bytes() / sizeof(uint32_t)))
 {
 }

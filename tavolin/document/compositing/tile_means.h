@@ -37,22 +37,26 @@ struct TileShare {
 };
 using TileShares = std::vector<TileShare>; // from the bottom up; the first is that of the document itself
 
-// Distances between squares are told in parts of a pixel: fine ones, or views would show some squares twice, and edges
-// would get notches.
-constexpr int parts_of_pixel = 256;
-
 // Means of the squares of a tile, which a view that shows its picture reduced needs again and again. They are kept from
 // one redraw to the next, as long as the tile looks the same, in a limited part of memory.
 class TileMeans
 {
 public:
+    // Those that show a part of the tile, counted from the picture's corner.
+    struct Squares {
+        int first, count;
+
+        bool operator==(const Squares&) const = default;
+    };
+
     // How a view sees the tile.
     struct Form {
-        int side, distance; // of the squares; from one to the next in parts of a pixel
-        int rows, columns;  // of the tile that belong to the picture
+        int side;          // of the squares
+        Fixed distance;    // from one to the next
+        int rows, columns; // of the tile that belong to the picture
+        Point corner;      // of the tile in the picture
+        Squares across, down;
 
-        int SquaresAcross() const { return (columns * parts_of_pixel + distance - 1) / distance; }
-        int SquaresDown() const { return (rows * parts_of_pixel + distance - 1) / distance; }
         bool operator==(const Form&) const = default;
     };
 
@@ -89,12 +93,12 @@ public:
                    return share.pixels.HaveChangedSince(m_period);
                });
     }
-    size_t Bytes() const { return size_t(m_form.SquaresDown()) * size_t(m_form.SquaresAcross()) * sizeof(uint32_t); }
+    size_t Bytes() const { return size_t(m_form.down.count) * size_t(m_form.across.count) * sizeof(uint32_t); }
 
 private:
     enum State : uint8_t { missing, in_work, made };
 
-    uint32_t* MeansOf(int row) const { return &m_means[size_t(row) * size_t(m_form.SquaresAcross())]; }
+    uint32_t* MeansOf(int row) const { return &m_means[size_t(row) * size_t(m_form.across.count)]; }
 
     const TileShares m_shares;
     const Form m_form;

@@ -1,11 +1,13 @@
 #include "tavolin/document/compositing/view_sampling.h"
 
+#include "platform/toolbox/fixed.h"
 #include "riplib/combine/vectors.h"
 #include "riplib/tile.h"
 
 #include <algorithm>
-#include <cmath>
+#include <cstdlib>
 #include <cstring>
+#include <numeric>
 
 namespace
 {
@@ -51,32 +53,57 @@ static_assert(longest_side * longest_side * 0xFF <= 0xFFFF);
 
 ViewSampler::ViewSampler(Fixed zoom, bool averaged)
 {
-    const double reduction = 65536.0 / zoom;
-    constexpr double nearly_whole = 1.06; // and sharper without means
+    const Fixed reduction = FixDiv(one_pixel, zoom);
+    constexpr Fixed nearly_whole = 0x10F5C; // 1.06, and sharper without means
     if (!averaged || reduction < nearly_whole)
         return;
-    // At least as far from each other as the positions that are shown: of squares that were left out, thin lines would
-    // get gaps.
-    constexpr double nearly = 0.00125;
-    m_distance = int(std::ceil((std::min(reduction, double(longest_side)) - nearly) * parts_of_pixel));
-    m_side = (m_distance + parts_of_pixel - 1) / parts_of_pixel;
-    m_squares_per_pixel = rounded_up_quotient(one * parts_of_pixel, uint64_t(m_distance));
+    // As far from each other as the positions that are shown: of squares that were left out, thin lines would get gaps,
+    // and of those that show twice, notches. But 33% shows a little more than three pixels in one.
+    constexpr Fixed nearly = 82;
+    const Fixed distance = std::min(reduction, longest_side * one_pixel);
+    const Fixed whole = (distance + one_pixel / 2) / one_pixel * one_pixel;
+    m_distance = std::abs(distance - whole) < nearly ? whole : distance;
+    m_side = (m_distance + one_pixel - 1) / one_pixel;
+    m_squares_per_pixel = rounded_up_quotient(one * one_pixel, uint64_t(m_distance));
 }
 
-std::optional<TileMeans::Form> ViewSampler::KeptForm(const ViewScan& scan, int rows, int columns) const
+// Of a tile that begins at `corner` and has `length` rows or columns. A square that lies across the border of two tiles
+// is shown by that below its middle. What the other has of it joins the next square there: else thin lines would vanish.
+ViewSampler::Part ViewSampler::PartOf(uint32_t square, int corner, int length) const
 {
-    constexpr int least_distance = 2 * parts_of_pixel; // else they are nearly as many as the pixels
+    const int64_t begin = int64_t(square) * m_distance;
+    constexpr int beside_middle = one_pixel / 16; // where `ViewScan` looks
+    const int64_t middle = begin + m_distance / 2 + beside_middle - int64_t(corner) * one_pixel;
+    const int64_t border = int64_t(length) * one_pixel;
+    int first = int(begin / one_pixel) - corner, end = first + m_side;
+    if (m_side <= longest_side / 2 && middle >= 0 && middle < border) { // it may grow to twice its side
+        if (middle < m_distance)
+            first = 0;
+        if (middle + m_distance >= border)
+            end = length;
+    }
+    return {std::clamp(first, 0, length - 1), std::clamp(end, 1, length)};
+}
+
+std::optional<TileMeans::Form> ViewSampler::KeptForm(const ViewScan& scan, Point corner, int rows, int columns) const
+{
+    constexpr int least_distance = 2 * one_pixel; // else they are nearly as many as the pixels
     const bool is_level = scan.across_y == 0 && scan.across_x > 0;
-    if (!is_level || m_distance < least_distance || rows < m_side || columns < m_side)
+    if (!is_level || m_distance < least_distance)
         return {};
-    return TileMeans::Form{m_side, m_distance, rows, columns};
+    const auto squares_of = [this](int first, int length) {
+        const auto square = int(SquareAt(0, first));
+        return TileMeans::Squares{square, int(SquareAt(length * 65536LL - 1, first)) - square + 1};
+    };
+    return TileMeans::Form{
+        m_side, m_distance, rows, columns, corner, squares_of(corner.h, columns), squares_of(corner.v, rows)};
 }
 
 bool ViewSampler::AreKept(const TileMeans& means, const ViewScan& scan, const Rect& area, const Rect& clip) const
 {
     for (int v = area.top; v < area.bottom; ++v) {
         const int64_t y = scan.Y(0, v);
-        if (y >> 16 >= clip.top && y >> 16 < clip.bottom && !means.Row(KeptRowAt(y, means)))
+        if (y >> 16 >= clip.top && y >> 16 < clip.bottom && !means.Row(KeptRowAt(y, means.form())))
             return false;
     }
     return true;
@@ -86,60 +113,94 @@ bool ViewSampler::AreKept(const TileMeans& means, const ViewScan& scan, const Re
 bool ViewSampler::ReadKeptMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                                 uint32_t* out) const
 {
-    const int row = KeptRowAt(y, *tile.means), across = tile.means->form().SquaresAcross();
+    const TileMeans::Form& form = tile.means->form();
+    const int row = KeptRowAt(y, form);
     const uint32_t* means = tile.means->Row(row);
-    if (!means && 2 * count < across)
+    if (!means && 2 * count < form.across.count)
         return false;
     if (!means)
         means = tile.means->MakeRow(row, [&](uint32_t* made) {
-            ViewScan squares;
-            squares.across_x = m_distance * (0x10000 / parts_of_pixel);
-            MakeMeans(tile, squares, 0, y, across, made);
+            uint32_t squares[tile_size];
+            std::iota(squares, squares + form.across.count, uint32_t(form.across.first));
+            MakeMeans(tile, uint32_t(form.down.first + row), squares, form.across.count, made);
         });
     if (!means)
         return false;
-    uint64_t scaled = uint64_t(x) * m_squares_per_pixel;
+    uint64_t scaled = Scaled(x, form.corner.h) - (uint64_t(form.across.first) << 48);
     for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * m_squares_per_pixel)
-        out[i] = means[std::min(int(scaled >> 48), across - 1)];
+        out[i] = means[scaled >> 48];
     return true;
 }
 
+void ViewSampler::ReadLevelMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
+                                 uint32_t* out) const
+{
+    uint32_t squares[longest_run];
+    uint64_t scaled = Scaled(x, tile.corner.h);
+    for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * m_squares_per_pixel)
+        squares[i] = uint32_t(scaled >> 48);
+    MakeMeans(tile, SquareAt(y, tile.corner.v), squares, count, out);
+}
+
 // A row of squares, from left to right: what they share is added up once.
-void ViewSampler::MakeMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
+void ViewSampler::MakeMeans(const SampledPixels& tile, uint32_t row, const uint32_t* squares, int count,
                             uint32_t* out) const
 {
     if (count <= 0)
         return;
-    int columns[longest_run];
-    uint64_t scaled = uint64_t(x) * m_squares_per_pixel;
-    for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * m_squares_per_pixel)
-        columns[i] = SquareOf(scaled, tile.columns);
-    const int high = std::min(m_side, tile.rows), wide = std::min(m_side, tile.columns);
-    const int left = columns[0], width = columns[count - 1] - left + wide;
-    uint32_t red_blue[tile_size + longest_side], green[tile_size + longest_side];
-    add_columns(tile.pixels + SquareAt(y, tile.rows) * tile.stride + left, tile.stride, high, width, red_blue, green);
+    const auto columns_of = [&](int i) { return PartOf(squares[i], tile.corner.h, tile.columns); };
+    const Part rows = PartOf(row, tile.corner.v, tile.rows);
+    const int high = rows.end - rows.first, wide = std::min(m_side, tile.columns);
+    const int left = std::min(columns_of(0).first, tile.columns - wide);
+    const int width = std::max(columns_of(count - 1).end - left, wide);
+    uint32_t red_blue[tile_size], green[tile_size];
+    add_columns(tile.pixels + rows.first * tile.stride + left, tile.stride, high, width, red_blue, green);
+
     uint32_t red_blue_sums[longest_run], green_sums[longest_run];
-    for (int i = 0; i < count; ++i) {
-        const int first = columns[i] - left;
+    const auto add_up = [&](int i, int first, int end) {
         uint32_t sums[2] = {};
-        for (int h = first; h < first + wide; ++h) {
+        for (int h = first; h < end; ++h) {
             sums[0] += red_blue[h];
             sums[1] += green[h];
         }
         red_blue_sums[i] = sums[0];
         green_sums[i] = sums[1];
+    };
+    const auto begin = int(int64_t(squares[0]) * m_distance - int64_t(tile.corner.h + left) * one_pixel);
+    for (int i = 0; i < count; ++i) {
+        const int first = (begin + int(squares[i] - squares[0]) * m_distance) / one_pixel;
+        const int inside = std::clamp(first, 0, width - wide);
+        add_up(i, inside, inside + wide);
     }
     take_means(red_blue_sums, green_sums, high * wide, count, out);
+
+    // Those at the border of the tile have fewer columns, or more.
+    const auto is_mended = [&](int i) {
+        const Part columns = columns_of(i);
+        if (columns.end - columns.first == m_side)
+            return false;
+        add_up(i, columns.first - left, columns.end - left);
+        take_means(red_blue_sums + i, green_sums + i, high * (columns.end - columns.first), 1, out + i);
+        return true;
+    };
+    int mended = 0;
+    while (mended < count && is_mended(mended))
+        ++mended;
+    for (int i = count - 1; i > mended && is_mended(i); --i) {
+    }
 }
 
-// Squares that lie anywhere.
+// Squares that lie anywhere: around each position, as far as the tile has them.
 void ViewSampler::ReadTurnedMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                                   uint32_t* out) const
 {
     const int high = std::min(m_side, tile.rows), wide = std::min(m_side, tile.columns);
+    const int64_t to_corner = 0x8000 - m_side * 0x8000;
     uint32_t red_blue[longest_run], green[longest_run];
     for (int i = 0; i < count; ++i, x += scan.across_x, y += scan.across_y) {
-        const uint32_t* row = tile.pixels + SquareAt(y, tile.rows) * tile.stride + SquareAt(x, tile.columns);
+        const int top = std::clamp(int((y + to_corner) >> 16), 0, tile.rows - high);
+        const int left = std::clamp(int((x + to_corner) >> 16), 0, tile.columns - wide);
+        const uint32_t* row = tile.pixels + top * tile.stride + left;
         uint32_t sums[2] = {};
         for (int v = 0; v < high; ++v, row += tile.stride)
             for (int h = 0; h < wide; ++h) {
@@ -179,7 +240,7 @@ void ViewSampler::Read(const SampledPixels& tile, const ViewScan& scan, int64_t 
     if (scan.across_y != 0 || scan.across_x <= 0)
         ReadTurnedMeans(tile, scan, x, y, count, out);
     else if (!tile.means || !ReadKeptMeans(tile, scan, x, y, count, out))
-        MakeMeans(tile, scan, x, y, count, out);
+        ReadLevelMeans(tile, scan, x, y, count, out);
 }
 
 void read_values(const SampledValues& tile, const ViewScan& scan, int64_t x, int64_t y, int count, uint8_t* out)

@@ -13,6 +13,7 @@ struct SampledPixels {
     const uint32_t* pixels = nullptr;
     int stride = 0;
     int rows = tile_size, columns = tile_size; // what belongs to the picture
+    Point corner = {};                         // from where squares are counted: that of the picture has to lie there
     TileMeans* means = nullptr;                // kept of these pixels; where they are complete, nobody looks at others
 };
 struct SampledValues {
@@ -21,7 +22,8 @@ struct SampledValues {
 };
 
 // Reads runs of a view's pixels from a tile. Where the view shows the picture reduced, a pixel is the mean of a square
-// of the tile's: so thin lines do not vanish. Squares never cross the border of a tile, nor that of the picture.
+// of the tile's: so thin lines do not vanish. Squares end at the border of a tile, and at that of the picture. In level
+// views they follow each other from one tile to the next: if they began anew in each, some columns would show twice.
 class ViewSampler
 {
 public:
@@ -37,36 +39,41 @@ public:
     // The pixels themselves, where the run shows them one by one; else null.
     const uint32_t* Direct(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y) const;
 
-    // The form of the means that are worth keeping of a tile of so many rows and columns.
-    std::optional<TileMeans::Form> KeptForm(const ViewScan& scan, int rows, int columns) const;
+    // The form of the means that are worth keeping of a tile of so many rows and columns, which begins at `corner` of
+    // the picture.
+    std::optional<TileMeans::Form> KeptForm(const ViewScan& scan, Point corner, int rows, int columns) const;
     // Whether all are there that a part of a level view needs to show a part of the tile.
     bool AreKept(const TileMeans& means, const ViewScan& scan, const Rect& area, const Rect& clip) const;
 
 private:
-    // The first row or column of the square that shows a position, of `length`.
-    int SquareAt(int64_t position, int length = tile_size) const
+    // Rows or columns of a tile, those of a square.
+    struct Part {
+        int first, end;
+    };
+
+    static constexpr Fixed one_pixel = 0x10000;
+
+    // A position times the squares per pixel: the upper 16 bits number the square that shows it.
+    uint64_t Scaled(int64_t position, int corner) const
     {
-        return SquareOf(uint64_t(position) * m_squares_per_pixel, length);
+        return uint64_t(position + corner * 65536LL) * m_squares_per_pixel;
     }
-    // `scaled` is a position times the squares per pixel.
-    int SquareOf(uint64_t scaled, int length) const
+    uint32_t SquareAt(int64_t position, int corner) const { return uint32_t(Scaled(position, corner) >> 48); }
+    Part PartOf(uint32_t square, int corner, int length) const;
+    int KeptRowAt(int64_t y, const TileMeans::Form& form) const
     {
-        const auto index = uint32_t(scaled >> 48); // has no sign: a shift divides it
-        return std::min(int(index * uint32_t(m_distance) / parts_of_pixel), std::max(length - m_side, 0));
-    }
-    int KeptRowAt(int64_t y, const TileMeans& means) const
-    {
-        return std::min(int(uint64_t(y) * m_squares_per_pixel >> 48), means.form().SquaresDown() - 1);
+        return int(SquareAt(y, form.corner.v)) - form.down.first;
     }
     bool ReadKeptMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                        uint32_t* out) const;
-    void MakeMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
-                   uint32_t* out) const;
+    void ReadLevelMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
+                        uint32_t* out) const;
+    void MakeMeans(const SampledPixels& tile, uint32_t row, const uint32_t* squares, int count, uint32_t* out) const;
     void ReadTurnedMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                          uint32_t* out) const;
 
     int m_side = 1;                   // of the squares
-    int m_distance = parts_of_pixel;  // from one to the next: they may overlap
+    Fixed m_distance = one_pixel;     // from one to the next: they may overlap
     uint64_t m_squares_per_pixel = 0; // in 2^-32
 };
 

@@ -41,13 +41,13 @@ struct ShownPixels : DocumentView {
     void UpdateTitle() override {}
     void PictureResized() override {}
 
-    // Shows the picture with its corner in that of the window.
-    void Show(Fixed zoom, const ViewMatrix& matrix = {})
+    // Shows the picture with its corner in that of the window, or so many pixels to the left of it.
+    void Show(Fixed zoom, const ViewMatrix& matrix = {}, int left = 0)
     {
         DocumentViewState& state = document.view_state;
         state.content_rect = {0, 0, height, width};
         state.zoom = zoom;
-        set_view_mapping(state.mapping, {0, 0}, {0, 0}, zoom, matrix);
+        set_view_mapping(state.mapping, {0, 0}, {-left * 0x10000, 0}, zoom, matrix);
         EXPECT_FALSE(canvas_render_rect(&document, nullptr));
     }
 

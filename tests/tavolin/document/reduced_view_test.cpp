@@ -181,6 +181,71 @@ TEST_F(ReducedViews, ShowThinLinesWithoutGaps)
     }
 }
 
+// Also where they cross from one tile to the next.
+TEST_F(ReducedViews, ShowUprightLinesAboutAsWideAsTheyAre)
+{
+    constexpr int columns = 6000, rows = 4, apart = 61, wide = 3;
+    const Owned<canvas> large(new_document(rows, columns, "", white, false));
+    ShownPixels shown(*large);
+    for (const auto& [scale, widest] : {std::pair{0.9, 1.2}, {0.48, 1.4}, {0.41, 1.6}, {0.22, 1.9}, {0.14, 1.9}})
+        for (int first = apart; first < 2 * apart; ++first) {
+            std::vector<uint32_t> row(columns, white);
+            for (int h = first; h < columns - apart; h += apart)
+                std::fill_n(&row[size_t(h)], wide, 0u);
+            for (int v = 0; v < rows; ++v)
+                large->pixels->pb_put(v, 0, columns, row.data());
+            std::vector<int> darkness(columns / apart + 1); // of each line
+            for (int left = 0; left < int(columns * scale); left += ShownPixels::width) {
+                shown.Show(Fixed(scale * 0x10000), {}, left);
+                for (int h = 0; h < ShownPixels::width && left + h < int(columns * scale); ++h) {
+                    const double from_first = (left + h + 0.5) / scale - first + apart / 2;
+                    darkness[size_t(std::max(0.0, from_first / apart))] += 255 - int(shown.At(h, 0) & 0xFF);
+                }
+            }
+            for (int i = 0; first + (i + 1) * apart < columns - apart; ++i) {
+                const double shown_width = darkness[size_t(i)] / 255.0 / scale / wide;
+                ASSERT_GT(shown_width, 0.6) << scale << ' ' << first + i * apart;
+                ASSERT_LT(shown_width, widest) << scale << ' ' << first + i * apart;
+            }
+        }
+}
+
+// But for a few pixels at the borders of tiles.
+TEST_F(ReducedViews, ShowTheMeanAroundEachPlaceOfTurnedPictures)
+{
+    constexpr uint32_t black[3] = {};
+    constexpr int apart = 40, wide = 3;
+    const auto first_line = [](int v) { return 20 + v / 10 % 20; };
+    for (int v = 0; v < 400; ++v)
+        for (int h = first_line(v); h < 600 - wide; h += apart)
+            document->pixels->pb_put(v, h, wide, black);
+    ShownPixels shown(*document);
+    for (const double scale : {0.48, 0.29}) {
+        const auto turn = [](double (*of)(double)) { return Fixed(of(0.3) * 0x10000); };
+        shown.Show(Fixed(scale * 0x10000), {turn(std::cos), -turn(std::sin), turn(std::sin), turn(std::cos)});
+        const double half = 0.5 / scale;
+        const auto part_around = [half](double middle, double first, double end) {
+            return std::max(0.0, std::min(end, middle + half) - std::max(first, middle - half)) / (2 * half);
+        };
+        int far_off = 0, all = 0;
+        for (int v = 0; v < ShownPixels::height; ++v)
+            for (int h = 0; h < ShownPixels::width; ++h) {
+                TNxPoint place = {h * 0x10000 + 0x8000, v * 0x10000 + 0x8000};
+                document->view_state.mapping.window_to_picture.MapPoint(place);
+                const double x = place.x / 65536.0, y = place.y / 65536.0;
+                if (x < half || y < half || x > 600 - half || y > 400 - half)
+                    continue;
+                double darkness = 0;
+                for (int row = int(y - half); row < y + half; ++row)
+                    for (int line = first_line(row); line < 600 - wide; line += apart)
+                        darkness += part_around(y, row, row + 1) * part_around(x, line, line + wide);
+                far_off += std::abs(255 * (1 - darkness) - (shown.At(h, v) & 0xFF)) > 90;
+                ++all;
+            }
+        EXPECT_LT(far_off, all / 500) << scale;
+    }
+}
+
 // Moved or made anew, a layer has its databases elsewhere.
 TEST_F(ReducedViews, ShowTheSamePaintAlikeWhereverItsLayerBegins)
 {
