@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/windows/input.h"
+#include "platform/windows/messages.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -51,6 +52,13 @@ bool paints_masks(PaintMethod method)
     return method >= PaintMethod::Frisket && method <= PaintMethod::Linoleum;
 }
 
+// What closed a menu has been taken, and may still be down.
+bool key_press_waits()
+{
+    MSG message;
+    return PeekMessage(&message, nullptr, WM_KEYDOWN, WM_KEYDOWN, PM_NOREMOVE);
+}
+
 } // namespace
 
 bool option_key_is_down()
@@ -63,7 +71,8 @@ bool stroke_abort_pressed()
     if (PaintingRun::Current())
         return user_abort_pressed(); // also a short press between two questions
     const auto is_down = [](int key) { return (GetAsyncKeyState(key) & key_is_down) != 0; };
-    return is_down(VK_ESCAPE) || (is_down(VK_CONTROL) && is_down(VK_OEM_PERIOD));
+    const bool pressed = is_down(VK_ESCAPE) || (is_down(VK_CONTROL) && is_down(VK_OEM_PERIOD));
+    return pressed && (!is_script_playing() || key_press_waits()); // then the press stops the script, too
 }
 
 void draw_stroke_trace(canvas* document, Point pixel)

@@ -1,4 +1,6 @@
 #include "platform/screen/answers.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/modified.h"
@@ -52,6 +54,17 @@ TEST_F(PausedScript, GoesOnInItsOwnPicture)
     EXPECT_EQ(Pixel(300, 150), 0u);
     EXPECT_EQ(document->history.undo.size(), 2u);
     EXPECT_TRUE(other->history.undo.empty());
+}
+
+TEST_F(PausedScript, PaintsItsStrokesToTheEndWhileAKeyThatClosedAMenuIsStillDown)
+{
+    resume_playback();
+    screen.PressKey(VK_ESCAPE);
+    MSG taken;
+    ASSERT_TRUE(PeekMessage(&taken, nullptr, WM_KEYDOWN, WM_KEYDOWN, PM_REMOVE));
+    PlayOn();
+    screen.ReleaseKey(VK_ESCAPE);
+    EXPECT_EQ(Pixel(300, 150), 0u);
 }
 
 TEST_F(PausedScript, LeavesOutWhatWasMeantForAClosedPicture)
