@@ -42,7 +42,7 @@ using TileShares = std::vector<TileShare>; // from the bottom up; the first is t
 class TileMeans
 {
 public:
-    // Those that show a part of the tile, counted from the picture's corner.
+    // The rows or columns of squares that a tile shows, counted from the picture's corner.
     struct Squares {
         int first, count;
 
@@ -51,8 +51,7 @@ public:
 
     // How a view sees the tile.
     struct Form {
-        int side;          // of the squares
-        Fixed distance;    // from one to the next
+        Fixed distance;    // from one square to the next
         int rows, columns; // of the tile that belong to the picture
         Point corner;      // of the tile in the picture
         Squares across, down;

@@ -23,7 +23,7 @@ int tile_of(int position)
 Rect sampled_part(const TilePiece& piece, Fixed zoom)
 {
     const ViewSampler sampler(zoom, averaged_zoomed_out_views());
-    return sampler.MixesPixels() ? common_rect(widened_rect(piece.clip, sampler.side()), piece.tile) : piece.clip;
+    return sampler.MixesPixels() ? common_rect(widened_rect(piece.clip, sampler.reach()), piece.tile) : piece.clip;
 }
 
 void add_pieces(std::vector<TilePiece>& pieces, TilePiece piece, const ViewBand& band)

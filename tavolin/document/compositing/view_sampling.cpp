@@ -67,22 +67,16 @@ ViewSampler::ViewSampler(Fixed zoom, bool averaged)
     m_squares_per_pixel = rounded_up_quotient(one * one_pixel, uint64_t(m_distance));
 }
 
-// Of a tile that begins at `corner` and has `length` rows or columns. A square that lies across the border of two tiles
-// is shown by that below its middle. What the other has of it joins the next square there: else thin lines would vanish.
-ViewSampler::Part ViewSampler::PartOf(uint32_t square, int corner, int length) const
+// Those whose middles lie in a tile that begins at `corner` and has `length` rows or columns.
+ViewSampler::Squares ViewSampler::SquaresIn(int corner, int length) const
 {
-    const int64_t begin = int64_t(square) * m_distance;
     constexpr int beside_middle = one_pixel / 16; // where `ViewScan` looks
-    const int64_t middle = begin + m_distance / 2 + beside_middle - int64_t(corner) * one_pixel;
-    const int64_t border = int64_t(length) * one_pixel;
-    int first = int(begin / one_pixel) - corner, end = first + m_side;
-    if (m_side <= longest_side / 2 && middle >= 0 && middle < border) { // it may grow to twice its side
-        if (middle < m_distance)
-            first = 0;
-        if (middle + m_distance >= border)
-            end = length;
-    }
-    return {std::clamp(first, 0, length - 1), std::clamp(end, 1, length)};
+    const auto first_behind = [this](int border) {
+        const int64_t way = int64_t(border) * one_pixel - m_distance / 2 - beside_middle;
+        return way > 0 ? int((way + m_distance - 1) / m_distance) : 0;
+    };
+    const int first = first_behind(corner);
+    return {first, std::max(first_behind(corner + length) - first, 1)};
 }
 
 std::optional<TileMeans::Form> ViewSampler::KeptForm(const ViewScan& scan, Point corner, int rows, int columns) const
@@ -91,12 +85,7 @@ std::optional<TileMeans::Form> ViewSampler::KeptForm(const ViewScan& scan, Point
     const bool is_level = scan.across_y == 0 && scan.across_x > 0;
     if (!is_level || m_distance < least_distance)
         return {};
-    const auto squares_of = [this](int first, int length) {
-        const auto square = int(SquareAt(0, first));
-        return TileMeans::Squares{square, int(SquareAt(length * 65536LL - 1, first)) - square + 1};
-    };
-    return TileMeans::Form{
-        m_side, m_distance, rows, columns, corner, squares_of(corner.h, columns), squares_of(corner.v, rows)};
+    return TileMeans::Form{m_distance, rows, columns, corner, SquaresIn(corner.h, columns), SquaresIn(corner.v, rows)};
 }
 
 bool ViewSampler::AreKept(const TileMeans& means, const ViewScan& scan, const Rect& area, const Rect& clip) const
@@ -120,74 +109,63 @@ bool ViewSampler::ReadKeptMeans(const SampledPixels& tile, const ViewScan& scan,
         return false;
     if (!means)
         means = tile.means->MakeRow(row, [&](uint32_t* made) {
-            uint32_t squares[tile_size];
-            std::iota(squares, squares + form.across.count, uint32_t(form.across.first));
-            MakeMeans(tile, uint32_t(form.down.first + row), squares, form.across.count, made);
+            int columns[tile_size];
+            std::iota(columns, columns + form.across.count, 0);
+            MakeMeans(tile, form.down, row, form.across, columns, form.across.count, made);
         });
     if (!means)
         return false;
-    uint64_t scaled = Scaled(x, form.corner.h) - (uint64_t(form.across.first) << 48);
-    for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * m_squares_per_pixel)
-        out[i] = means[scaled >> 48];
+    if (count <= 0)
+        return true;
+    uint64_t scaled = Scaled(x, form.corner.h);
+    out[0] = means[IndexOf(scaled, form.across)]; // no other may lie before them
+    const auto first = uint32_t(form.across.first), last = uint32_t(form.across.count - 1);
+    for (int i = 1; i < count; ++i) {
+        scaled += uint64_t(scan.across_x) * m_squares_per_pixel;
+        out[i] = means[std::min(uint32_t(scaled >> 48) - first, last)];
+    }
     return true;
 }
 
 void ViewSampler::ReadLevelMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                                  uint32_t* out) const
 {
-    uint32_t squares[longest_run];
+    const Squares across = SquaresIn(tile.corner.h, tile.columns), down = SquaresIn(tile.corner.v, tile.rows);
+    int columns[longest_run];
     uint64_t scaled = Scaled(x, tile.corner.h);
     for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * m_squares_per_pixel)
-        squares[i] = uint32_t(scaled >> 48);
-    MakeMeans(tile, SquareAt(y, tile.corner.v), squares, count, out);
+        columns[i] = IndexOf(scaled, across);
+    MakeMeans(tile, down, IndexOf(Scaled(y, tile.corner.v), down), across, columns, count, out);
 }
 
 // A row of squares, from left to right: what they share is added up once.
-void ViewSampler::MakeMeans(const SampledPixels& tile, uint32_t row, const uint32_t* squares, int count,
-                            uint32_t* out) const
+void ViewSampler::MakeMeans(const SampledPixels& tile, const Squares& down, int row, const Squares& across,
+                            const int* columns, int count, uint32_t* out)
 {
     if (count <= 0)
         return;
-    const auto columns_of = [&](int i) { return PartOf(squares[i], tile.corner.h, tile.columns); };
-    const Part rows = PartOf(row, tile.corner.v, tile.rows);
-    const int high = rows.end - rows.first, wide = std::min(m_side, tile.columns);
-    const int left = std::min(columns_of(0).first, tile.columns - wide);
-    const int width = std::max(columns_of(count - 1).end - left, wide);
+    const auto side_of = [](int length, int squares) {
+        return std::min(int(rounded_up_quotient(uint64_t(length), uint64_t(squares))), longest_side);
+    };
+    const int high = side_of(tile.rows, down.count), wide = side_of(tile.columns, across.count);
+    const int top = row * tile.rows / down.count;
+    const int distance = int(rounded_up_quotient(uint64_t(tile.columns) * one_pixel, uint64_t(across.count)));
+    const int left = columns[0] * distance / one_pixel;
+    const int width = columns[count - 1] * distance / one_pixel - left + wide;
     uint32_t red_blue[tile_size], green[tile_size];
-    add_columns(tile.pixels + rows.first * tile.stride + left, tile.stride, high, width, red_blue, green);
-
+    add_columns(tile.pixels + top * tile.stride + left, tile.stride, high, width, red_blue, green);
     uint32_t red_blue_sums[longest_run], green_sums[longest_run];
-    const auto add_up = [&](int i, int first, int end) {
+    for (int i = 0; i < count; ++i) {
+        const int first = columns[i] * distance / one_pixel - left;
         uint32_t sums[2] = {};
-        for (int h = first; h < end; ++h) {
+        for (int h = first; h < first + wide; ++h) {
             sums[0] += red_blue[h];
             sums[1] += green[h];
         }
         red_blue_sums[i] = sums[0];
         green_sums[i] = sums[1];
-    };
-    const auto begin = int(int64_t(squares[0]) * m_distance - int64_t(tile.corner.h + left) * one_pixel);
-    for (int i = 0; i < count; ++i) {
-        const int first = (begin + int(squares[i] - squares[0]) * m_distance) / one_pixel;
-        const int inside = std::clamp(first, 0, width - wide);
-        add_up(i, inside, inside + wide);
     }
     take_means(red_blue_sums, green_sums, high * wide, count, out);
-
-    // Those at the border of the tile have fewer columns, or more.
-    const auto is_mended = [&](int i) {
-        const Part columns = columns_of(i);
-        if (columns.end - columns.first == m_side)
-            return false;
-        add_up(i, columns.first - left, columns.end - left);
-        take_means(red_blue_sums + i, green_sums + i, high * (columns.end - columns.first), 1, out + i);
-        return true;
-    };
-    int mended = 0;
-    while (mended < count && is_mended(mended))
-        ++mended;
-    for (int i = count - 1; i > mended && is_mended(i); --i) {
-    }
 }
 
 // Squares that lie anywhere: around each position, as far as the tile has them.

@@ -22,15 +22,15 @@ struct SampledValues {
 };
 
 // Reads runs of a view's pixels from a tile. Where the view shows the picture reduced, a pixel is the mean of a square
-// of the tile's: so thin lines do not vanish. Squares end at the border of a tile, and at that of the picture. In level
-// views they follow each other from one tile to the next: if they began anew in each, some columns would show twice.
+// of the tile's: so thin lines do not vanish. Squares never cross the border of a tile, nor that of the picture. In
+// level views each shows once: those of a tile are moved a little to fill it, by less than a pixel of the view.
 class ViewSampler
 {
 public:
     // Without `averaged` each pixel shows a single one.
     ViewSampler(Fixed zoom, bool averaged);
 
-    int side() const { return m_side; } // of the squares: pixels that far from a position may count
+    int reach() const { return m_side + 1; } // pixels that far from a position may count
     bool MixesPixels() const { return m_side > 1; }
 
     // `x` and `y` are the first position, 16.16 from the tile's corner; the run goes on by the scan's steps across.
@@ -46,10 +46,7 @@ public:
     bool AreKept(const TileMeans& means, const ViewScan& scan, const Rect& area, const Rect& clip) const;
 
 private:
-    // Rows or columns of a tile, those of a square.
-    struct Part {
-        int first, end;
-    };
+    using Squares = TileMeans::Squares;
 
     static constexpr Fixed one_pixel = 0x10000;
 
@@ -58,17 +55,19 @@ private:
     {
         return uint64_t(position + corner * 65536LL) * m_squares_per_pixel;
     }
-    uint32_t SquareAt(int64_t position, int corner) const { return uint32_t(Scaled(position, corner) >> 48); }
-    Part PartOf(uint32_t square, int corner, int length) const;
-    int KeptRowAt(int64_t y, const TileMeans::Form& form) const
+    // Among those of a tile.
+    static int IndexOf(uint64_t scaled, const Squares& squares)
     {
-        return int(SquareAt(y, form.corner.v)) - form.down.first;
+        return std::clamp(int(scaled >> 48) - squares.first, 0, squares.count - 1);
     }
+    Squares SquaresIn(int corner, int length) const;
+    int KeptRowAt(int64_t y, const TileMeans::Form& form) const { return IndexOf(Scaled(y, form.corner.v), form.down); }
     bool ReadKeptMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                        uint32_t* out) const;
     void ReadLevelMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                         uint32_t* out) const;
-    void MakeMeans(const SampledPixels& tile, uint32_t row, const uint32_t* squares, int count, uint32_t* out) const;
+    static void MakeMeans(const SampledPixels& tile, const Squares& down, int row, const Squares& across,
+                          const int* columns, int count, uint32_t* out);
     void ReadTurnedMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                          uint32_t* out) const;
 

@@ -187,7 +187,7 @@ TEST_F(ReducedViews, ShowUprightLinesAboutAsWideAsTheyAre)
     constexpr int columns = 6000, rows = 4, apart = 61, wide = 3;
     const Owned<canvas> large(new_document(rows, columns, "", white, false));
     ShownPixels shown(*large);
-    for (const auto& [scale, widest] : {std::pair{0.9, 1.2}, {0.48, 1.4}, {0.41, 1.6}, {0.22, 1.9}, {0.14, 1.9}})
+    for (const auto& [scale, widest] : {std::pair{0.9, 1.2}, {0.48, 1.2}, {0.41, 1.4}, {0.22, 1.3}, {0.14, 1.3}})
         for (int first = apart; first < 2 * apart; ++first) {
             std::vector<uint32_t> row(columns, white);
             for (int h = first; h < columns - apart; h += apart)
@@ -204,7 +204,7 @@ TEST_F(ReducedViews, ShowUprightLinesAboutAsWideAsTheyAre)
             }
             for (int i = 0; first + (i + 1) * apart < columns - apart; ++i) {
                 const double shown_width = darkness[size_t(i)] / 255.0 / scale / wide;
-                ASSERT_GT(shown_width, 0.6) << scale << ' ' << first + i * apart;
+                ASSERT_GT(shown_width, 0.65) << scale << ' ' << first + i * apart;
                 ASSERT_LT(shown_width, widest) << scale << ' ' << first + i * apart;
             }
         }
