@@ -198,6 +198,15 @@ bool holds_other_than_pixels(canvas& document)
            });
 }
 
+// Texts and shapes have colors, letters and points of their own, ink and watercolor their brushes, and paint lies below
+// what is still wet.
+bool takes_paint_otherwise(canvas& document)
+{
+    return has_wet_paint(document) || std::ranges::any_of(items_of(document), [](const cruiser* item) {
+               return (item->type != CruiserType::Group && item->type != CruiserType::Image) || holds_wet_paint(*item);
+           });
+}
+
 bool is_any(canvas&)
 {
     return true;
@@ -315,12 +324,7 @@ private:
         if (cruiser* const current = current_document()->current_layer; current && is_plain_image(*current))
             paint_figure(static_cast<layer&>(*current));
         set_wet_fringe(usual_wet_fringe);
-        m_has_values = std::ranges::any_of(items_of(*current_document()),
-                                           [](const cruiser* item) {
-                                               return item->type == CruiserType::Text ||
-                                                      item->type == CruiserType::Shape || holds_wet_paint(*item);
-                                           }) ||
-                       has_wet_paint(*current_document());
+        m_takes_paint_otherwise = takes_paint_otherwise(*current_document());
         const char* const wanted = std::getenv("FORM");
         std::vector<SceneVersion> versions;
         for (const Form& form : forms)
@@ -339,8 +343,8 @@ private:
                 return deed.name.find(part) != std::string::npos;
             }))
             return false;
-        if (m_has_values && *m_form->name && Version().name != "in a group" && !deed.name.starts_with("Menu") &&
-            !deed.name.starts_with("file "))
+        if (m_takes_paint_otherwise && *m_form->name && Version().name != "in a group" &&
+            !deed.name.starts_with("Menu") && !deed.name.starts_with("file "))
             return false;
         return !*m_form->name || std::filesystem::exists(OutcomeOf(m_form->take_afterwards ? m_form->like : "", &deed));
     }
@@ -363,10 +367,19 @@ private:
         else if (!*m_form->name && !Shows())
             return;
         Then([this] {
-            if (m_form->take_afterwards && current_document()->current_layer == m_layer)
+            if (m_form->take_afterwards && IsStillChosen())
                 m_form->take_afterwards();
             Compare();
         });
+    }
+
+    // Some effects put a layer of pixels in its place.
+    bool IsStillChosen() const
+    {
+        canvas& document = *current_document();
+        const cruiser* const current = document.current_layer;
+        return current == m_layer ||
+               (current && current->type == CruiserType::Image && !std::ranges::count(items_of(document), m_layer));
     }
 
     bool Shows() const
@@ -411,8 +424,7 @@ private:
     }
 
     const Form* m_form = nullptr;
-    bool m_has_values =
-        false; // texts and shapes have colors, letters and points that pixels lack; wet paint lies on top
+    bool m_takes_paint_otherwise = false;
     canvas* m_document = nullptr;
     const cruiser* m_layer = nullptr;
     std::vector<PixelPlane> m_before;
