@@ -243,10 +243,11 @@ bool is_compared_later(const Form& form)
         forms, [&](const Form& other) { return other.take_afterwards && std::string_view(other.like) == form.name; });
 }
 
-// Groups take no paint, have no pixels that could be selected by their color, and are transformed only by commands.
-constexpr const char* needing_pixels[] = {"brush ",   "tool 1 ",  "tool 3 ",     "tool 8 ",
-                                          "tool 21 ", "tool 22 ", "tool 26 ",    "tool 27 ",
-                                          "tool 28 ", "tool 30 ", "Auto_Select", "Color_Select"};
+// Groups take no paint, have no pixels that could be selected by their color or deleted, and are transformed only by
+// commands.
+constexpr const char* needing_pixels[] = {"brush ",      "tool 1 ",      "tool 3 ",       "tool 8 ",  "tool 21 ",
+                                          "tool 22 ",    "tool 26 ",     "tool 27 ",      "tool 28 ", "tool 30 ",
+                                          "Auto_Select", "Color_Select", "palette value", "Delete_",  "key "};
 
 Deed save_and_open(const FileKind& kind)
 {
