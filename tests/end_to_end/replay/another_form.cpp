@@ -12,6 +12,7 @@
 
 #include "platform/drawing/bitmap.h"
 #include "riplib/picture_database.h"
+#include "tavolin/cloning/underpainting.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
@@ -324,6 +325,7 @@ private:
     {
         if (cruiser* const current = current_document()->current_layer; current && is_plain_image(*current))
             paint_figure(static_cast<layer&>(*current));
+        get_underpainting().Settle(); // or what comes first would do it
         set_wet_fringe(usual_wet_fringe);
         m_takes_paint_otherwise = takes_paint_otherwise(*current_document());
         const char* const wanted = std::getenv("FORM");
