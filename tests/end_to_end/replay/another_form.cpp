@@ -244,11 +244,12 @@ bool is_compared_later(const Form& form)
         forms, [&](const Form& other) { return other.take_afterwards && std::string_view(other.like) == form.name; });
 }
 
-// Groups take no paint, have no pixels that could be selected by their color or deleted, and are transformed only by
+// Groups take no paint, have no pixels that could be selected by their color, are cut whole, and transformed only by
 // commands.
 constexpr const char* needing_pixels[] = {"brush ",      "tool 1 ",      "tool 3 ",       "tool 8 ",  "tool 21 ",
                                           "tool 22 ",    "tool 26 ",     "tool 27 ",      "tool 28 ", "tool 30 ",
-                                          "Auto_Select", "Color_Select", "palette value", "Delete_",  "key "};
+                                          "Auto_Select", "Color_Select", "palette value", "Delete_",  "|Cut",
+                                          "|Clear",      "key "};
 
 Deed save_and_open(const FileKind& kind)
 {
@@ -325,7 +326,7 @@ private:
     {
         if (cruiser* const current = current_document()->current_layer; current && is_plain_image(*current))
             paint_figure(static_cast<layer&>(*current));
-        get_underpainting().Settle(); // or what comes first would do it
+        get_underpainting().Commit(); // or what comes next would do it
         set_wet_fringe(usual_wet_fringe);
         m_takes_paint_otherwise = takes_paint_otherwise(*current_document());
         const char* const wanted = std::getenv("FORM");
