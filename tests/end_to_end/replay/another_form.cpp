@@ -341,7 +341,7 @@ private:
     // Menus and places in palettes lead to the commands and values that are tried.
     bool IsTried(const Deed& deed) override
     {
-        if (deed.item || deed.name.starts_with("press") || deed.name.ends_with("_Document") || !deed.is_possible())
+        if (deed.item || deed.name.starts_with("press") || deed.name.ends_with("_Document"))
             return false;
         if (Version().name == "a group" && std::ranges::any_of(needing_pixels, [&](const char* part) {
                 return deed.name.find(part) != std::string::npos;
@@ -350,7 +350,14 @@ private:
         if (m_takes_paint_otherwise && *m_form->name && Version().name != "in a group" &&
             !deed.name.starts_with("Menu") && !deed.name.starts_with("file "))
             return false;
-        return !*m_form->name || std::filesystem::exists(OutcomeOf(m_form->take_afterwards ? m_form->like : "", &deed));
+        if (!*m_form->name)
+            return deed.is_possible();
+        if (!std::filesystem::exists(OutcomeOf(m_form->take_afterwards ? m_form->like : "", &deed)))
+            return false;
+        if (!deed.is_possible() && !deed.name.ends_with("|Fade") &&
+            !deed.name.ends_with("|Reselect")) // of steps before
+            Tell("!! " + deed.name + " is not possible");
+        return deed.is_possible();
     }
 
     void BeforeDeeds() override
