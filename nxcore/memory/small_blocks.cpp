@@ -70,8 +70,11 @@ public:
     void* Take()
     {
         std::lock_guard lock(m_guard);
-        if (m_free_count > 0)
-            return m_start + size_t(m_free_pages[--m_free_count]) * kPageSize;
+        if (m_free_count > 0) {
+            const size_t page = m_free_pages[--m_free_count];
+            m_cold_count = std::min(m_cold_count, m_free_count);
+            return m_start + page * kPageSize;
+        }
         if (!m_start && !Reserve())
             return nullptr;
         if (m_used == m_usable && !Extend())
@@ -82,9 +85,9 @@ public:
     void Give(void* page)
     {
         std::lock_guard lock(m_guard);
-        if (m_free_count >= kWarmPages)
-            madvise(page, kPageSize, MADV_DONTNEED);
         m_free_pages[m_free_count++] = uint32_t((static_cast<uint8_t*>(page) - m_start) / kPageSize);
+        if (m_free_count - m_cold_count == kWarmPages + kCooledAtOnce)
+            CoolPages();
     }
 
     bool Contains(const void* address) const
@@ -94,7 +97,24 @@ public:
 
 private:
     static constexpr size_t kRun = 64;
-    static constexpr size_t kWarmPages = 256; // more than these give their memory back to the system
+    static constexpr size_t kWarmPages = 256;     // more than these give their memory back to the system,
+    static constexpr size_t kCooledAtOnce = 1024; // so many together
+
+    // Of the warm pages those that were given first. Asking the system takes long, once for each run of neighbours.
+    void CoolPages()
+    {
+        uint32_t* const first = m_free_pages + m_cold_count;
+        uint32_t* const end = first + kCooledAtOnce;
+        std::sort(first, end);
+        for (uint32_t* run = first; run != end;) {
+            uint32_t* next = run + 1;
+            while (next != end && *next == *run + uint32_t(next - run))
+                ++next;
+            madvise(m_start + size_t(*run) * kPageSize, size_t(next - run) * kPageSize, MADV_DONTNEED);
+            run = next;
+        }
+        m_cold_count += kCooledAtOnce;
+    }
 
     // Where the address space is limited, the rest of the program needs most of it.
     static size_t FirstSizeToTry()
@@ -145,7 +165,8 @@ private:
     size_t m_used = 0;
     uint32_t* m_free_pages = nullptr;
     size_t m_free_count = 0;
-    size_t m_reserved = 0; // pages
+    size_t m_cold_count = 0; // the first of them, without memory
+    size_t m_reserved = 0;   // pages
     size_t m_usable = 0;
     std::atomic<uintptr_t> m_begin = 0; // the first address that can have a header before it
     std::atomic<size_t> m_size = 0;

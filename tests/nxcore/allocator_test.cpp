@@ -69,6 +69,32 @@ TEST(Allocator, ResizingKeepsTheContent)
     EXPECT_EQ(Nxrealloc(block, 50), nullptr) << "was freed";
 }
 
+size_t resident_pages()
+{
+    size_t all = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> all >> resident;
+    return resident;
+}
+
+TEST(Allocator, ManySmallBlocksGiveTheirMemoryBackAndLeaveTheirNeighbours)
+{
+    constexpr size_t count = 200000, size = 300, kept_each = 5000;
+    std::vector<uint32_t*> blocks(count);
+    for (uint32_t i = 0; i < count; i++) {
+        blocks[i] = static_cast<uint32_t*>(Nxmalloc(size));
+        *blocks[i] = i;
+    }
+    const size_t before = resident_pages();
+    for (uint32_t i = 0; i < count; i++)
+        if (i % kept_each != 0)
+            Nxfree(blocks[i]);
+    EXPECT_LT(resident_pages(), before - count * size / 2 / size_t(getpagesize()));
+    for (uint32_t i = 0; i < count; i += kept_each) {
+        EXPECT_EQ(*blocks[i], i);
+        Nxfree(blocks[i]);
+    }
+}
+
 TEST(Allocator, ThreadsFreeEachOthersBlocks)
 {
     std::vector<std::vector<uint32_t*>> made(4);
