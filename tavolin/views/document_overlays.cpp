@@ -28,6 +28,10 @@
 #include "tavolin/views/tools/tool_holder.h"
 
 #include <algorithm>
+#include <iterator>
+#include <span>
+#include <utility>
+#include <vector>
 
 namespace
 {
@@ -58,24 +62,43 @@ void draw_handle(const InvertingPen& pen, int h, int v)
 }
 
 // At the corners, and in the middle of the sides.
-void draw_handles(const InvertingPen& pen, const Point (&corners)[4])
+void add_handles(const Point (&corners)[4], std::vector<Point>& handles)
 {
     constexpr int sides[4][2] = {{0, 1}, {1, 3}, {3, 2}, {2, 0}};
-    for (const Point corner : corners)
-        draw_handle(pen, corner.h, corner.v);
+    handles.insert(handles.end(), std::begin(corners), std::end(corners));
     for (const auto [from, to] : sides)
-        draw_handle(pen, (corners[from].h + corners[to].h) / 2, (corners[from].v + corners[to].v) / 2);
+        handles.push_back(
+            {to_short((corners[from].v + corners[to].v) / 2), to_short((corners[from].h + corners[to].h) / 2)});
 }
 
-void draw_mark(const InvertingPen& pen, const canvas& document, const LayerMark& mark)
+// Those of many small paths lie in the same places. Two of them would take each other away: neither is drawn.
+void draw_handles(const InvertingPen& pen, std::vector<Point> handles)
 {
-    Point corners[4];
-    std::ranges::transform(mark.corners, corners,
-                           [&](TNxPoint corner) { return document.PictureFixedToWindowPoint(corner); });
-    if (mark.has_handles)
-        draw_handles(pen, corners);
-    else
-        draw_corners(pen, corners);
+    std::ranges::sort(handles, {}, [](Point place) { return std::pair(place.v, place.h); });
+    for (auto place = handles.begin(); place != handles.end();) {
+        const auto next = std::find_if(place, handles.end(), [&](Point other) { return other != *place; });
+        if ((next - place) % 2 == 1)
+            draw_handle(pen, place->h, place->v);
+        place = next;
+    }
+}
+
+void draw_marks(const canvas& document, std::span<const LayerMark> marks)
+{
+    const InvertingPen pen(document);
+    std::vector<Point> handles;
+    for (const LayerMark& mark : marks) {
+        if (mark.points_of)
+            continue;
+        Point corners[4];
+        std::ranges::transform(mark.corners, corners,
+                               [&](TNxPoint corner) { return document.PictureFixedToWindowPoint(corner); });
+        if (mark.has_handles)
+            add_handles(corners, handles);
+        else
+            draw_corners(pen, corners);
+    }
+    draw_handles(pen, std::move(handles));
 }
 
 std::array<TNxPoint, 4> corners_of(const TNxRect& area)
@@ -182,9 +205,7 @@ void draw_document_marks(DbryEditArea& area)
     draw_annotations(document);
     if (&document == current_document() && is_shape_tool(current_tool_kind()))
         draw_edit_marks_of_picture(document);
-    for (const LayerMark& mark : area.MarkedLayers())
-        if (!mark.points_of)
-            draw_mark(InvertingPen(document), document, mark);
+    draw_marks(document, area.MarkedLayers());
     Tools::ToolHolder::Instance().DrawFeedback(area);
     draw_dialog_overlay(document);
 }
