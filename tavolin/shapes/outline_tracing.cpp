@@ -1,5 +1,6 @@
 #include "tavolin/shapes/outline_tracing.h"
 
+#include "nxcore/memory/thread_errors.h"
 #include "platform/toolbox/fixed.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/shapes/frisket_curves.h"
@@ -183,6 +184,59 @@ private:
     std::vector<Crossing> m_crossings;
 };
 
+// Closed outlines become paths. Grain has hundreds of thousands of them: several threads draw many at once.
+class TracedPaths
+{
+public:
+    explicit TracedPaths(SimplifyOutline simplify) : m_simplify(simplify) {}
+
+    void Add(std::vector<TNxPoint> closed)
+    {
+        constexpr size_t most_points = 1 << 20;
+        m_points += closed.size();
+        m_closed.push_back(std::move(closed));
+        if (m_points >= most_points)
+            Draw();
+    }
+
+    std::vector<OwnedFrisket> Take()
+    {
+        Draw();
+        m_nesting.MakeHoles();
+        std::vector<OwnedFrisket> made;
+        for (frisket& path : list_members<frisket>(m_paths)) {
+            list_remove(&path);
+            made.emplace_back(&path);
+        }
+        return made;
+    }
+
+private:
+    void Draw()
+    {
+        constexpr size_t few = 64;
+        std::vector<OwnedFrisket> drawn(m_closed.size());
+        ThreadErrors errors;
+#pragma omp parallel for schedule(dynamic, few) if (drawn.size() > few)
+        for (size_t i = 0; i < drawn.size(); ++i)
+            errors.Try([&] { drawn[i] = path_of(m_closed[i], m_simplify); });
+        errors.Rethrow();
+        for (size_t i = 0; i < drawn.size(); ++i)
+            if (drawn[i]) {
+                m_nesting.Add(m_closed[i], *drawn[i]);
+                list_append(&m_paths, drawn[i].release());
+            }
+        m_closed.clear();
+        m_points = 0;
+    }
+
+    const SimplifyOutline m_simplify;
+    std::vector<std::vector<TNxPoint>> m_closed;
+    size_t m_points = 0;
+    frisket_list m_paths;
+    OutlineNesting m_nesting;
+};
+
 void trace_rows(const TracedArea& traced, OutlineJoiner& outline)
 {
     const Rect& area = traced.area;
@@ -207,20 +261,8 @@ void trace_rows(const TracedArea& traced, OutlineJoiner& outline)
 
 std::vector<OwnedFrisket> trace_outlines(const TracedArea& traced, SimplifyOutline simplify)
 {
-    frisket_list paths;
-    OutlineNesting nesting;
-    OutlineJoiner outlines([&](const std::vector<TNxPoint>& closed) {
-        if (OwnedFrisket path = path_of(closed, simplify)) {
-            nesting.Add(closed, *path);
-            list_append(&paths, path.release());
-        }
-    });
+    TracedPaths paths(simplify);
+    OutlineJoiner outlines([&](std::vector<TNxPoint> closed) { paths.Add(std::move(closed)); });
     trace_rows(traced, outlines);
-    nesting.MakeHoles();
-    std::vector<OwnedFrisket> made;
-    for (frisket& path : list_members<frisket>(paths)) {
-        list_remove(&path);
-        made.emplace_back(&path);
-    }
-    return made;
+    return paths.Take();
 }

@@ -17,6 +17,14 @@ namespace
 
 // --- What the paths cover
 
+bool has_curves(const frisket& path)
+{
+    bool found = !path.control_points.empty();
+    for (const frisket& hole : list_members<frisket>(path.children))
+        found = found || has_curves(hole);
+    return found;
+}
+
 void add_lines(const frisket& path, OutlineFiller& filler)
 {
     for (size_t i = 1; i < path.points.size(); ++i)
@@ -39,6 +47,16 @@ void lay_path(const frisket& path, const Rect& area, ByteArea& covered)
             *value++ = uint8_t(is_inverted ? after : 255 - after);
         }
     });
+}
+
+// Specks, of which grain has hundreds of thousands, have no corners to sharpen.
+void draw_outlines_with_corners(std::vector<TNxPoint>& outline)
+{
+    constexpr size_t around_two_pixels = 7;
+    if (outline.size() > around_two_pixels)
+        draw_straight_sides(outline);
+    else
+        outline.clear();
 }
 
 // --- The area to measure
@@ -75,13 +93,15 @@ OwnedFrisket frisket_as_polygon(const frisket& path)
 
 ByteArea covered_by_friskets(FrisketSpan paths, const Rect& area)
 {
-    std::vector<OwnedFrisket> polygons;
-    std::ranges::transform(paths, std::back_inserter(polygons),
-                           [](const frisket* path) { return frisket_as_polygon(*path); });
+    std::vector<const frisket*> polygons(paths.begin(), paths.end());
+    std::vector<OwnedFrisket> without_curves;
+    for (const frisket*& path : polygons)
+        if (has_curves(*path))
+            path = without_curves.emplace_back(frisket_as_polygon(*path)).get();
     ByteArea covered(area, 0);
     RowBands(area).ForEach([&](size_t, int first, int end) {
         const Rect band = {int16_t(first), area.left, int16_t(end), area.right};
-        for (const OwnedFrisket& path : polygons)
+        for (const frisket* const path : polygons)
             if (const Rect touched = common_rect(frisket_pixels(*path), band); !is_empty_rect(touched))
                 lay_path(*path, touched, covered);
     });
@@ -92,11 +112,17 @@ PathDistances::PathDistances(FrisketSpan paths, const Rect& picture, double fart
     : m_distances(covered_by_friskets(paths, area_around(paths, picture, farthest)))
 {
     if (farthest != 0)
-        for (const OwnedFrisket& outline : OutlinesAt(0))
+        for (const OwnedFrisket& outline : TraceAt(0, Area(), 0, draw_outlines_with_corners))
             SharpenCorners(*outline, farthest);
 }
 
 std::vector<OwnedFrisket> PathDistances::OutlinesAt(double distance, const Rect& within, int beyond) const
+{
+    return TraceAt(distance, within, beyond, draw_straight_sides);
+}
+
+std::vector<OwnedFrisket> PathDistances::TraceAt(double distance, const Rect& within, int beyond,
+                                                 SimplifyOutline simplify) const
 {
     constexpr float one = 4096; // of a pixel
     const Rect area = common_rect(within, Area());
@@ -112,7 +138,7 @@ std::vector<OwnedFrisket> PathDistances::OutlinesAt(double distance, const Rect&
         std::fill(numbers.begin(), inner, *inner);
         std::fill(end, numbers.end(), *(end - 1));
     };
-    return trace_outlines({widened_rect(area, beyond), int(one), read}, draw_straight_sides);
+    return trace_outlines({widened_rect(area, beyond), int(one), read}, simplify);
 }
 
 // A side tells its direction only as far as it is long.

@@ -5,6 +5,7 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/pixels/edge_distances.h"
 #include "tavolin/shapes/frisket_widening.h"
+#include "tavolin/shapes/outline_tracing.h"
 
 #include <vector>
 
@@ -33,6 +34,7 @@ public:
     std::vector<OwnedFrisket> OutlinesAt(double distance, const Rect& within, int beyond = 0) const;
 
 private:
+    std::vector<OwnedFrisket> TraceAt(double distance, const Rect& within, int beyond, SimplifyOutline simplify) const;
     void SharpenCorners(const frisket& path, double farthest);
     void SharpenCorner(PlanePoint corner, PlanePoint in, PlanePoint out, int side, double reach);
 
