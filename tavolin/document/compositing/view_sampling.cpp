@@ -67,8 +67,8 @@ ViewSampler::ViewSampler(Fixed zoom, bool averaged)
     m_squares_per_pixel = rounded_up_quotient(one * one_pixel, uint64_t(m_distance));
 }
 
-// Those whose middles lie in a tile that begins at `corner` and has `length` rows or columns.
-ViewSampler::Squares ViewSampler::SquaresIn(int corner, int length) const
+// Those whose middles lie in a tile that begins at `corner`.
+ViewSampler::Squares ViewSampler::SquaresIn(int corner) const
 {
     constexpr int beside_middle = one_pixel / 16; // where `ViewScan` looks
     const auto first_behind = [this](int border) {
@@ -76,7 +76,7 @@ ViewSampler::Squares ViewSampler::SquaresIn(int corner, int length) const
         return way > 0 ? int((way + m_distance - 1) / m_distance) : 0;
     };
     const int first = first_behind(corner);
-    return {first, std::max(first_behind(corner + length) - first, 1)};
+    return {first, first_behind(corner + tile_size) - first};
 }
 
 std::optional<TileMeans::Form> ViewSampler::KeptForm(const ViewScan& scan, Point corner, int rows, int columns) const
@@ -85,7 +85,7 @@ std::optional<TileMeans::Form> ViewSampler::KeptForm(const ViewScan& scan, Point
     const bool is_level = scan.across_y == 0 && scan.across_x > 0;
     if (!is_level || m_distance < least_distance)
         return {};
-    return TileMeans::Form{m_distance, rows, columns, corner, SquaresIn(corner.h, columns), SquaresIn(corner.v, rows)};
+    return TileMeans::Form{m_distance, rows, columns, corner, SquaresIn(corner.h), SquaresIn(corner.v)};
 }
 
 bool ViewSampler::AreKept(const TileMeans& means, const ViewScan& scan, const Rect& area, const Rect& clip) const
@@ -130,7 +130,7 @@ bool ViewSampler::ReadKeptMeans(const SampledPixels& tile, const ViewScan& scan,
 void ViewSampler::ReadLevelMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                                  uint32_t* out) const
 {
-    const Squares across = SquaresIn(tile.corner.h, tile.columns), down = SquaresIn(tile.corner.v, tile.rows);
+    const Squares across = SquaresIn(tile.corner.h), down = SquaresIn(tile.corner.v);
     int columns[longest_run];
     uint64_t scaled = Scaled(x, tile.corner.h);
     for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * m_squares_per_pixel)
@@ -144,19 +144,22 @@ void ViewSampler::MakeMeans(const SampledPixels& tile, const Squares& down, int 
 {
     if (count <= 0)
         return;
-    const auto side_of = [](int length, int squares) {
-        return std::min(int(rounded_up_quotient(uint64_t(length), uint64_t(squares))), longest_side);
+    // Spread over the whole tile, also where the picture ends within it: only the last ones there are moved.
+    const auto side_of = [](int length, const Squares& squares) {
+        const int side = int(rounded_up_quotient(tile_size, uint64_t(squares.count)));
+        return std::min({side, longest_side, length});
     };
-    const int high = side_of(tile.rows, down.count), wide = side_of(tile.columns, across.count);
-    const int top = row * tile.rows / down.count;
-    const int distance = int(rounded_up_quotient(uint64_t(tile.columns) * one_pixel, uint64_t(across.count)));
-    const int left = columns[0] * distance / one_pixel;
-    const int width = columns[count - 1] * distance / one_pixel - left + wide;
+    const int high = side_of(tile.rows, down), wide = side_of(tile.columns, across);
+    const int top = std::min(row * tile_size / down.count, tile.rows - high);
+    const int distance = int(rounded_up_quotient(uint64_t(tile_size) * one_pixel, uint64_t(across.count)));
+    const auto first_of = [&](int column) { return std::min(column * distance / one_pixel, tile.columns - wide); };
+    const int left = first_of(columns[0]);
+    const int width = first_of(columns[count - 1]) - left + wide;
     uint32_t red_blue[tile_size], green[tile_size];
     add_columns(tile.pixels + top * tile.stride + left, tile.stride, high, width, red_blue, green);
     uint32_t red_blue_sums[longest_run], green_sums[longest_run];
     for (int i = 0; i < count; ++i) {
-        const int first = columns[i] * distance / one_pixel - left;
+        const int first = first_of(columns[i]) - left;
         uint32_t sums[2] = {};
         for (int h = first; h < first + wide; ++h) {
             sums[0] += red_blue[h];

@@ -105,6 +105,28 @@ TEST_F(ReducedViews, ShowTheMeansOfWhatIsSeenAtFullSize)
     }
 }
 
+TEST_F(ReducedViews, AreAsSharpInTheLastTilesAsElsewhere)
+{
+    constexpr int rows = 293, columns = 457;
+    const Owned<canvas> odd(new_document(rows, columns, "", white, false));
+    std::vector<uint32_t> pixels(size_t(rows * columns));
+    for (uint32_t& pixel : pixels)
+        pixel = random() % 256 * 0x010101;
+    for (int v = 0; v < rows; ++v)
+        odd->pixels->pb_put(v, 0, columns, &pixels[size_t(v * columns)]);
+    ShownPixels shown(*odd);
+    for (const int side : {2, 3, 4}) {
+        shown.Show(0x10000 / side);
+        for (int v = 0; v < rows / side; ++v)
+            for (int h = 0; h < columns / side; ++h) {
+                uint32_t sum = 0;
+                for (int i = 0; i < side * side; ++i)
+                    sum += pixels[size_t((v * side + i / side) * columns + h * side + i % side)] & 0xFF;
+                ASSERT_EQ(shown.At(h, v) & 0xFF, sum / uint32_t(side * side)) << side << ' ' << h << ' ' << v;
+            }
+    }
+}
+
 // Its squares are as large as in any other view.
 TEST_F(ReducedViews, ShowLayersOnTheCheckerboardAsOnPaperOfItsColours)
 {
