@@ -354,10 +354,7 @@ private:
             return deed.is_possible();
         if (!std::filesystem::exists(OutcomeOf(m_form->take_afterwards ? m_form->like : "", &deed)))
             return false;
-        if (!deed.is_possible() && !deed.name.ends_with("|Fade") &&
-            !deed.name.ends_with("|Reselect")) // of steps before
-            Tell("!! " + deed.name + " is not possible");
-        return deed.is_possible();
+        return IsStillPossible(deed);
     }
 
     void BeforeDeeds() override

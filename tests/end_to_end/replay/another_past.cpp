@@ -281,10 +281,7 @@ private:
             return false;
         if (!std::filesystem::exists(OutcomeOf(&deed)))
             return false;
-        if (!deed.is_possible() && !deed.name.ends_with("|Fade") &&
-            !deed.name.ends_with("|Reselect")) // of steps before
-            Tell("!! " + deed.name + " is not possible");
-        return deed.is_possible();
+        return IsStillPossible(deed);
     }
 
     void BeforeDeeds() override

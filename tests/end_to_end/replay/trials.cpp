@@ -101,6 +101,15 @@ void Trials::TellLast(const std::string& result) const
     std::_Exit(0);
 }
 
+bool Trials::IsStillPossible(const Deed& deed) const
+{
+    const bool is_possible = deed.is_possible();
+    const bool needs_steps_before = deed.name.ends_with("|Fade") || deed.name.ends_with("|Reselect");
+    if (!is_possible && !needs_steps_before)
+        Tell("!! " + deed.name + " is not possible");
+    return is_possible;
+}
+
 std::string Trials::FileOf(const Deed* deed) const
 {
     return m_file + "." + m_scene->name + (deed ? "." + std::to_string(deed - m_deeds.data()) : "");

@@ -40,6 +40,7 @@ protected:
     virtual std::vector<SceneVersion> Versions() { return {{}}; }
 
     virtual bool IsTried(const Deed& deed) { return deed.is_possible(); }
+    bool IsStillPossible(const Deed& deed) const; // in a version of the scene; tells what is not
 
     // What is looked at: once in a picture before all deeds, and after each of them, when all that it began has ended.
     virtual void BeforeDeeds() = 0;
