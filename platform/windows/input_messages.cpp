@@ -382,8 +382,9 @@ void end_presses_on(HWND dialog)
     if (!dialog)
         return;
     const MSG& latest = MessageQueue::Instance().latest;
-    const bool by_key = latest.message >= WM_KEYDOWN && latest.message <= WM_UNICHAR &&
-                        (latest.hwnd == dialog || IsChild(dialog, latest.hwnd));
+    const bool is_key = latest.message >= WM_KEYDOWN && latest.message <= WM_UNICHAR;
+    const bool was_there = int32_t(latest.time - dialog->shown_at) > 0; // below a question that the key has answered
+    const bool by_key = is_key && (was_there || latest.hwnd == dialog || IsChild(dialog, latest.hwnd));
     if (!by_key) // else the hand knew that it would go
         MessageQueue::Instance().DropPresses(dialog);
     last_press.ended_dialog = last_press.ended_dialog || last_press.top_level == dialog;
@@ -407,8 +408,7 @@ WindowHit hit_window(POINT point)
 bool is_input_on(HWND window, const ScreenInput& input)
 {
     const HWND hit = hit_window(input.place).window;
-    const bool is_on_it =
-        hit && (hit == window || IsChild(window, hit)) && int32_t(input.time - window->shown_at) >= 0;
+    const bool is_on_it = hit && (hit == window || IsChild(window, hit)) && int32_t(input.time - window->shown_at) >= 0;
     if (is_on_it && input.kind == Kind::ButtonDown)
         remember_press(input, hit);
     return is_on_it;

@@ -600,3 +600,22 @@ TEST_F(Windows, AStrokeThatFollowsAnAnswerAtOnceIsPainted)
         EXPECT_EQ(heard, "press release ") << from.x;
     }
 }
+
+TEST_F(Windows, AStrokeIsPaintedWhereADialogLayThatWentWithItsQuestion)
+{
+    std::string heard;
+    record.hook = write_down(heard);
+    const HWND dialog = Make(frame, {100, 100, 200, 200}, WS_POPUP | WS_VISIBLE);
+    screen.Advance(100);
+    screen.WhenWaiting([&, asked = false]() mutable {
+        screen.TypeKey(VK_RETURN, L"\r");
+        screen.Drag({110, 110}, {30, 280});
+        screen.LetWait();
+        return !std::exchange(asked, true);
+    });
+    ASSERT_EQ(MessageBoxW(frame, L"Replace it?", L"", MB_OK), IDOK);
+    end_presses_on(dialog);
+    DestroyWindow(dialog);
+    screen.RunUntilIdle();
+    EXPECT_EQ(heard, "press release ");
+}
