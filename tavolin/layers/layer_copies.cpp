@@ -21,7 +21,6 @@
 #include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/text/text_block.h"
 
-#include <algorithm>
 #include <memory>
 #include <vector>
 
@@ -86,14 +85,13 @@ void copy_places(const layer& source, layer& copy)
 void copy_reference(const layer& source, layer& copy)
 {
     copy.reference_kind = source.reference_kind;
-    copy.reference_source = source.reference_source;
     copy.reference_pyramid = source.reference_pyramid;
     copy.transform = source.transform;
     copy.reference_flags = source.reference_flags;
     copy.interpolation = source.interpolation;
     copy.retain_mask = source.retain_mask;
-    if (picture* shared = copy.reference_source)
-        shared->use_count = int16_t(std::max<int>(shared->use_count, 1) + 1); // its first owner may not have counted
+    if (source.reference_source)
+        copy.reference_source = shared_picture(*source.reference_source).release();
     if (copy.reference_pyramid)
         ++copy.reference_pyramid->use_count;
 }

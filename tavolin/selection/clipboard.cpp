@@ -243,10 +243,8 @@ void clipboard_contents::Take(cruiser* copied, canvas* source)
 OwnedCruiser<layer> unmasked_copy(layer& copied)
 {
     const layer_mask_channel* const mask = copied.layer_mask;
-    if (!mask || !mask->mask_enabled) {
-        copied.use_count = int16_t(std::max<int>(copied.use_count, 1) + 1); // its first owner may not have counted
-        return OwnedCruiser<layer>(&copied);
-    }
+    if (!mask || !mask->mask_enabled)
+        return shared_picture(copied);
     OwnedCruiser<layer> shown(static_cast<layer*>(copy_layer_to_new_layer(&copied)));
     if (shown && !shown->layer_mask) // no picture is open
         shown->layer_mask = duplicate_layer_mask(*mask);

@@ -59,13 +59,6 @@ namespace
 constexpr int16_t free_transform_name = 347, set_transform_name = 183;
 constexpr uint16_t free_transform_opcode = 184, commit_opcode = 185, place_opcode = 179;
 
-// The first owner of a picture may not have counted itself.
-picture* shared(picture* object)
-{
-    object->use_count = int16_t(std::max<int>(object->use_count, 1) + 1);
-    return object;
-}
-
 transform_quad frame_of(const picture& source, const layer_transform& t)
 {
     transform_quad quad = quad_init_from_rect(source.bounds);
@@ -149,9 +142,9 @@ layer* new_reference_layer(canvas& document, picture* source, const Placement& w
     made->reference_flags = 1;
     made->reference_kind = where.pyramid ? ReferenceKind::Pyramid : ReferenceKind::Picture;
     if (where.pyramid)
-        made->reference_pyramid = build_image_pyramid(shared(source));
+        made->reference_pyramid = build_image_pyramid(shared_picture(*source).release());
     else
-        made->reference_source = shared(source);
+        made->reference_source = shared_picture(*source).release();
     const bool is_complete = source_of_reference(*made) && rerender_reference_layer(document, *made);
     return is_complete ? made.release() : nullptr;
 }
