@@ -76,6 +76,15 @@ bool touches_itself(const Polygon& polygon)
     return false;
 }
 
+// A hand seldom ends a line just where it began. The small step that closes it must not grow into a notch that can be
+// seen. Directions have length 1.
+bool grows_into_notch(PlanePoint before, PlanePoint step, PlanePoint behind, double length, double grown)
+{
+    constexpr double small = 3, visible = 0.75;
+    const double turn = cross(before, step), turn_back = cross(behind, step);
+    return length < small && turn * turn_back > 0 && grown * std::max(std::abs(turn), std::abs(turn_back)) > visible;
+}
+
 } // namespace
 
 std::optional<std::vector<TNxPoint>> polygon_with_moved_sides(const std::vector<TNxPoint>& points, double distance)
@@ -105,7 +114,10 @@ std::optional<std::vector<TNxPoint>> polygon_with_moved_sides(const std::vector<
     }
     for (size_t i = 0; i < count; ++i) {
         const PlanePoint end = moved[(starts[i] + 1) % moved.size()];
-        if (dot(end - moved[starts[i]], direction(i)) <= 0)
+        const double length = (polygon[(i + 1) % count] - polygon[i]).Length(),
+                     new_length = dot(end - moved[starts[i]], direction(i));
+        if (new_length <= 0 || grows_into_notch(direction((i + count - 1) % count), direction(i),
+                                                direction((i + 1) % count), length, new_length - length))
             return {};
     }
     if (signed_area(moved) <= 0 || touches_itself(moved) || touches_itself(polygon))

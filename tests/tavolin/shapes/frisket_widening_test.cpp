@@ -98,6 +98,17 @@ TEST(FrisketWidening, CutsSharpCornersStraight)
     EXPECT_TRUE(hold(wedge, 335, 130) && hold(wedge, 335, 170));
 }
 
+// The line ends a pixel from where it began.
+TEST(FrisketWidening, MakesNoNotchOfTheStepThatClosesALasso)
+{
+    const Paths wider = widened(polygon({at(234, 165), at(247, 186), at(242, 224), at(200, 249), at(158, 218),
+                                         at(162, 175), at(197, 149), at(235, 164)}),
+                                15);
+    ASSERT_EQ(wider.size(), 1u);
+    EXPECT_TRUE(hold(wider, 246, 155));
+    EXPECT_FALSE(hold(wider, 254, 157)); // 20 pixels away
+}
+
 TEST(FrisketWidening, LeavesRoundWhatIsRound)
 {
     std::vector<TNxPoint> corners;
