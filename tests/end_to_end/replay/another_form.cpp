@@ -18,6 +18,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
@@ -26,8 +27,10 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/drawn_layers.h"
+#include "tavolin/views/tools/transform_tool.h"
 #include "tests/end_to_end/files/file_kinds.h"
 #include "tests/end_to_end/replay/outcome.h"
 #include "tests/end_to_end/replay/painters_choice.h"
@@ -142,6 +145,12 @@ void float_and_drop()
     choice.In(document);
 }
 
+// The layer that it floats on is current then.
+void drop_floater()
+{
+    run("MenuLayers|Drop");
+}
+
 // Only the canvas takes what is dropped; layers are joined.
 void cut_and_paste()
 {
@@ -160,10 +169,15 @@ void cut_and_paste()
 
 // --- What a picture has
 
-bool can_be_changed(const canvas& document)
+bool is_transformed(canvas&)
+{
+    return current_tool_kind() == ToolKind::Transform;
+}
+
+bool can_be_changed(canvas& document)
 {
     const cruiser* const current = document.current_layer;
-    return !current || (!layer_is_locked(*current) && !current->IsHidden());
+    return !is_transformed(document) && (!current || (!layer_is_locked(*current) && !current->IsHidden()));
 }
 
 bool has_free_layer(canvas& document)
@@ -181,9 +195,17 @@ bool has_unmasked_layer(canvas& document)
     return has_single_layer(document) && !document.current_layer->layer_mask;
 }
 
+bool has_floater(canvas& document)
+{
+    return document.current_layer && floats_on(*document.current_layer);
+}
+
+// Of several layers none floats by itself.
 bool has_pixels(canvas& document)
 {
-    return can_be_changed(document) && (!document.current_layer || is_plain_image(*document.current_layer));
+    return can_be_changed(document) && !has_floater(document) &&
+           std::ranges::count_if(items_of(document), [](const cruiser* item) { return item->selected; }) < 2 &&
+           (!document.current_layer || is_plain_image(*document.current_layer));
 }
 
 bool holds_wet_paint(const cruiser& item)
@@ -194,6 +216,8 @@ bool holds_wet_paint(const cruiser& item)
 
 bool holds_other_than_pixels(canvas& document)
 {
+    if (is_transformed(document))
+        return false;
     return has_wet_paint(document) || std::ranges::any_of(items_of(document), [](const cruiser* item) {
                return item->type != CruiserType::Group && (!is_plain_image(*item) || holds_wet_paint(*item));
            });
@@ -229,6 +253,8 @@ constexpr Form forms[] = {
     {"a group", "", has_free_layer, become_a_group},
     {"floated and dropped", "", has_pixels, float_and_drop},
     {"cut and pasted", "", has_pixels, cut_and_paste},
+    {"dropped", "", has_floater, drop_floater},
+    {"transformed", "", is_transformed, commit_transform},
     {"masked, then pixels", nullptr, has_unmasked_layer, [] { give_mask(), become_pixels(); }},
     {"masked", "masked, then pixels", has_unmasked_layer, give_mask},
     {"masked afterwards", "masked", has_unmasked_layer, stay, give_mask},
@@ -324,7 +350,8 @@ private:
 
     std::vector<SceneVersion> Versions() override
     {
-        if (cruiser* const current = current_document()->current_layer; current && is_plain_image(*current))
+        if (cruiser* const current = current_document()->current_layer;
+            current && is_plain_image(*current) && !is_transformed(*current_document())) // or it would be lost
             paint_figure(static_cast<layer&>(*current));
         get_underpainting().Commit(); // or what comes next would do it
         set_wet_fringe(usual_wet_fringe);
@@ -342,6 +369,8 @@ private:
     bool IsTried(const Deed& deed) override
     {
         if (deed.item || deed.name.starts_with("press") || deed.name.ends_with("_Document"))
+            return false;
+        if (deed.name.starts_with("file ") && is_transformed(*current_document())) // Save asks first
             return false;
         if (Version().name == "a group" && std::ranges::any_of(needing_pixels, [&](const char* part) {
                 return deed.name.find(part) != std::string::npos;
