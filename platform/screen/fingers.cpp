@@ -175,9 +175,10 @@ void Fingers::FollowGesture()
     };
     follow(m_pan, GestureKind::Pan, std::hypot(now.x - m_pan.start.x, now.y - m_pan.start.y), theme::scaled(least_pan),
            [] { return 0.0; });
-    // The first one tells how far apart they came down: what they hold follows them all the way.
-    follow(m_zoom, GestureKind::Zoom, now.distance - m_zoom.start.distance, theme::scaled(least_zoom),
-           [distance = m_zoom.running ? now.distance : m_zoom.start.distance] { return distance; });
     follow(m_turn, GestureKind::Turn, turned(m_turn.start.angle, now.angle), least_turn,
            [&] { return turned(m_turn.start.angle, now.angle) * 0x10000; });
+    // The first one tells how far apart they came down: what they hold follows them all the way. Last, since a turn
+    // moves it.
+    follow(m_zoom, GestureKind::Zoom, now.distance - m_zoom.start.distance, theme::scaled(least_zoom),
+           [distance = m_zoom.running ? now.distance : m_zoom.start.distance] { return distance; });
 }

@@ -43,13 +43,14 @@ PenQueue& pen_queue()
 
 Fingers fingers;
 
-// Steps of a gesture that nobody has seen yet give way to the newest.
+// Steps of a gesture that nobody has seen yet give way to the newest, but not those before another one began: it starts
+// from what they have led to.
 void drop_older_step(std::deque<ScreenInput>& waiting, const ScreenInput& step)
 {
-    for (auto older = waiting.rbegin(); older != waiting.rend() && older->kind == ScreenInput::Kind::Gesture; ++older)
+    for (auto older = waiting.rbegin();
+         older != waiting.rend() && older->kind == ScreenInput::Kind::Gesture && !older->begins; ++older)
         if (older->key == step.key) {
-            if (!older->begins)
-                waiting.erase(std::next(older).base());
+            waiting.erase(std::next(older).base());
             return;
         }
 }

@@ -1,11 +1,14 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "tavolin/views/view_gestures.h"
+#include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
 
 #include <numbers>
 
 struct TouchingDocument : DocumentOnScreen {
+    bool is_busy = false; // and sees what the fingers did only when they have gone
+
     // Both fingers go straight from their first places to their last.
     void Move(POINT from_a, POINT from_b, POINT to_a, POINT to_b)
     {
@@ -17,10 +20,13 @@ struct TouchingDocument : DocumentOnScreen {
             const POINT a = between(from_a, to_a, step), b = between(from_b, to_b, step);
             screen.Touch(1, a.x, a.y);
             screen.Touch(2, b.x, b.y);
-            screen.RunUntilIdle();
+            if (!is_busy)
+                screen.RunUntilIdle();
         }
         screen.LiftFinger(1);
         screen.LiftFinger(2);
+        if (is_busy)
+            screen.LetWait();
         screen.RunUntilIdle();
     }
 };
@@ -64,6 +70,23 @@ TEST_F(TouchingDocument, WhatTwoFingersHoldStaysBelowThem)
     EXPECT_NEAR(View().zoom / 65536.0, 2, 0.02);
     EXPECT_NEAR(OnScreen(200, 100).x, a.x - 50, 2);
     EXPECT_NEAR(OnScreen(300, 100).x, b.x + 50, 2);
+}
+
+TEST_F(TouchingDocument, TwoFingersLeaveTheSameViewWhenTheProgramWasBusy)
+{
+    const POINT a = OnScreen(200, 100), b = OnScreen(300, 100);
+    POINT patient = {};
+    for (const bool busy : {false, true}) {
+        is_busy = busy;
+        set_view_rotation(Area(), 0);
+        set_view_scale(0x10000, Area());
+        center_view_on_picture(Area());
+        Move(a, b, {a.x + 100, a.y + 60}, {b.x + 150, b.y - 60}); // they push, spread and turn it
+        if (!busy)
+            patient = OnScreen(200, 100);
+    }
+    EXPECT_NEAR(OnScreen(200, 100).x, patient.x, 3);
+    EXPECT_NEAR(OnScreen(200, 100).y, patient.y, 3);
 }
 
 TEST(RotationByFingers, SettlesUpright)
