@@ -27,7 +27,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <filesystem>
 #include <functional>
 #include <optional>
 #include <sstream>
@@ -40,12 +39,6 @@ int number_from(const char* name, int usual)
 {
     const char* const wanted = std::getenv(name);
     return wanted ? std::atoi(wanted) : usual;
-}
-
-// What is chosen in them, too, is kept for the next run, which is to begin as this one.
-void forget_kept_brushes()
-{
-    std::filesystem::remove_all(file_of_run(".local/share/tavolin/Workspaces/Default/Brushes"));
 }
 
 constexpr Point beside_picture = {600, 560}; // on the screen: a window there takes no strokes
@@ -90,7 +83,6 @@ private:
 
     void Begin(uint32_t number)
     {
-        forget_kept_brushes();
         const auto seed = uint32_t(std::hash<std::string>()(CurrentScene().name)) + number;
         m_hand.emplace(Screen(), seed);
         m_busy = Chance(seed);

@@ -56,6 +56,12 @@ private:
     std::map<pid_t, std::string> m_running;
 };
 
+// What earlier deeds chose in brush categories is kept there, and each deed is to begin as the first.
+void forget_kept_brushes()
+{
+    std::filesystem::remove_all(file_of_run(".local/share/tavolin/Workspaces/Default/Brushes"));
+}
+
 } // namespace
 
 Trials::Trials(std::string file, std::vector<std::string> parts)
@@ -278,6 +284,7 @@ void Trials::TryDeeds()
 
 void Trials::Perform()
 {
+    forget_kept_brushes();
     take_frames_of_its_own(*current_document());
     if (m_deed->name.ends_with("|Fade")) // changes the newest step
         Then([this] { paint_across(m_screen); });
