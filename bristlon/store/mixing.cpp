@@ -40,10 +40,12 @@ struct DitherTable {
 DitherTable dither;
 
 // Layer pixels as they look on white, moved toward colours, and made less transparent. What a pixel without
-// transparency needs comes out of the same sums.
+// transparency needs comes out of the same sums. Where colours are dithered, transparency is, too: many faint dabs
+// would stand still at the same step otherwise.
 WIDE_LOOPS void mix_over_white(uint32_t* __restrict pixels, const uint32_t* __restrict colors,
                                const uint16_t* __restrict weights, const int16_t* __restrict rounding, int count)
 {
+    const bool dithers = rounding != to_nearest;
     for (int i = 0; i < count; ++i) {
         const uint32_t pixel = pixels[i], color = colors[i];
         const int32_t weight = weights[i], coverage = weight >> 7, term = rounding[4 * i];
@@ -55,12 +57,13 @@ WIDE_LOOPS void mix_over_white(uint32_t* __restrict pixels, const uint32_t* __re
         const int32_t red = mixed(red_of(pixel), red_of(color));
         const int32_t green = mixed(green_of(pixel), green_of(color));
         const int32_t blue = mixed(blue_of(pixel), blue_of(color));
-        const int32_t transparency = 255 - (((255 - coverage) * seen_weight + 0x8000) >> 16) - coverage;
+        const int32_t transparency = dithers ? (int32_t(pixel >> 24) * (0x8000 - weight) + term * 512) >> 15
+                                             : 255 - (((255 - coverage) * seen_weight + 0x8000) >> 16) - coverage;
         const int32_t least = std::min(std::min(transparency, red), std::min(green, blue));
         const int32_t scale = opacity_reciprocals[size_t(least)];
         const auto own = [=](int32_t channel) { return (scale * (channel - least) + 0x4000) >> 15; };
         const uint32_t painted = pack_pixel(least, own(red), own(green), own(blue));
-        pixels[i] = coverage ? painted : pixel;
+        pixels[i] = (dithers ? weight && transparency < 255 : coverage != 0) ? painted : pixel;
     }
 }
 
@@ -125,9 +128,10 @@ WIDE_LOOPS void mix_pixels(uint32_t* pixels, const uint32_t* colors, const uint1
 
 void mix_layer_pixels(uint32_t* pixels, const uint32_t* colors, uint16_t* weights, Rounding rounding, int count)
 {
+    const uint16_t least = rounding == to_nearest ? 128 : 1; // less than one step of coverage adds up by dithering only
     uint32_t transparent = 0;
     for (int i = 0; i < count; ++i) {
-        weights[i] = weights[i] < 128 ? 0 : weights[i]; // less than one step of coverage paints nothing
+        weights[i] = weights[i] < least ? 0 : weights[i];
         transparent |= weights[i] ? pixels[i] : 0;
     }
     if (transparent >> 24 == 0)

@@ -3,9 +3,11 @@
 #include "bristlon/engine/dab_loop.h"
 #include "bristlon/store/colorize_table.h"
 #include "bristlon/store/depth_level.h"
+#include "bristlon/store/mixing.h"
 #include "bristlon/store/row_procedures.h"
 
 #include <bit>
+#include <cmath>
 
 using namespace bristlon;
 
@@ -117,6 +119,26 @@ TEST_F(RowTest, PaintOnALayerMakesItOpaque)
     EXPECT_NEAR(int(half >> 24), 127, 1);
     EXPECT_GE(half >> 16 & 0xFF, 0xFEu); // red stays pure red under its transparency
     EXPECT_LE(half & 0xFFFF, 0x0202u);
+}
+
+TEST_F(RowTest, ManyFaintDabsAddUpToAnEvenHazeOnALayer)
+{
+    constexpr int pixels = 64, dabs = 400;
+    State().transparency_mode = true;
+    host.SetColor(white);
+    set_brush_state_opacity(0x10000 / 50);
+    for (const int strength : {64, 255}) {
+        mask.assign(pixels, uint8_t(strength));
+        std::vector<uint32_t> haze(pixels, 0xFF000000);
+        for (int dab = 0; dab < dabs; ++dab) {
+            advance_dither();
+            haze = Paint(row_opacity, haze);
+        }
+        double sum = 0;
+        for (const uint32_t pixel : haze)
+            sum += pixel >> 24;
+        EXPECT_NEAR(sum / pixels, 255 * std::pow(1 - strength / 255.0 / 50, dabs), 10) << strength;
+    }
 }
 
 TEST_F(RowTest, ClonedPaintRespectsItsSource)
