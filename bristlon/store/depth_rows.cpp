@@ -20,6 +20,8 @@ namespace
 constexpr int32_t middle_level = 0x8000;
 constexpr int32_t highest_level = 0xFFFF;
 
+int32_t level_around; // the mean depth beyond the dab
+
 // Toward the middle, but not past it.
 int32_t limited(int32_t level, int32_t step)
 {
@@ -44,11 +46,23 @@ void change_levels(const StoreRowRec& run, const Change& change)
             run.depth[i] = with_level(run.depth[i], change(int32_t(run.depth[i] & 0xFFFF), weights[i], i));
 }
 
+// What a stroke has raised lies under the next dab as well: lifted to that and raised again, its paint would pile up
+// to the highest level. So it is lifted no higher than the surroundings are; and where it digs, the other way round.
+int32_t level_to_smooth_to(int32_t level, const BrushStateRec& state)
+{
+    const int32_t mean = mean_level;
+    if (state.depth_amount_8 <= 0)
+        return mean;
+    if (state.z_drawing_mask & ImpastoDrawFlags::Subtract)
+        return level > mean ? std::clamp(level_around, mean, level) : mean;
+    return level < mean ? std::clamp(level_around, level, mean) : mean;
+}
+
 int32_t smoothed(int32_t level, int32_t weight, const BrushStateRec& state)
 {
     if (state.smoothing <= 0)
         return level;
-    const int64_t toward_mean = int64_t(mean_level - level) * weight >> 16;
+    const int64_t toward_mean = int64_t(level_to_smooth_to(level, state) - level) * weight >> 16;
     return int32_t(level + (toward_mean * state.smoothing_8 >> 8));
 }
 
@@ -73,7 +87,11 @@ bool inverts(const BrushStateRec& state)
 
 void measure_mean_level(PictureRecord& target, Point where)
 {
-    mean_level = host.get_depth_averaged(&target, where.h, where.v, to_fixed(0.66 * variant().radius));
+    const auto mean_within = [&](double size) {
+        return host.get_depth_averaged(&target, where.h, where.v, to_fixed(size * variant().radius));
+    };
+    mean_level = mean_within(0.66);
+    level_around = mean_within(3.4);
 }
 
 void level_pen(const StoreRowRec& run, const BrushStateRec& state)

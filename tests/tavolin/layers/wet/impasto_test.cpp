@@ -58,6 +58,27 @@ TEST_F(Impasto, IsClearedAndComesBackWithUndo)
     EXPECT_EQ(document->history.undo.size(), steps) << "nothing is left to clear";
 }
 
+TEST_F(Impasto, KeepsItsHeightHoweverLongTheStrokeIs)
+{
+    for (const uint16_t way : {ImpastoDrawFlags::DrawDepth, ImpastoDrawFlags::Subtract})
+        for (const float smoothing : {0.5f, 1.0f}) {
+            BrushVariant brush = PlainBrush();
+            brush.z_drawing_mask = uint16_t(ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth | way);
+            brush.z_drawing_type = ImpastoDepthMethod::Pen;
+            brush.depth = 1;
+            brush.smoothing = smoothing;
+            Use(brush);
+            const layer* const target = AddLayer();
+            ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+            set_pen_type();
+            Stroke({At(50, 150), At(550, 150)});
+            const auto height = [&](int h) { return std::abs(int(target->depth_plane->GetPixel(150, h)) - 0x8000); };
+            EXPECT_GT(height(150), 0x400);
+            EXPECT_LT(height(500), 0x4000);
+            EXPECT_NEAR(height(500), height(150), height(150) / 4) << smoothing;
+        }
+}
+
 TEST_F(Impasto, IsSavedAsHiddenWhereThereIsAny)
 {
     session_init();
