@@ -1,4 +1,5 @@
 #include "bristlon/engine/state.h"
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/value_noise.h"
 #include "bristlon/store/densities.h"
@@ -107,8 +108,30 @@ public:
 private:
     static constexpr int step = 8; // pixels between places that are looked up
 
-    // 1.0 in the mean, with 12 bits of fraction.
+    // 1.0 in the mean, with 12 bits of fraction. Before a pattern's tile ends, its pools turn into those of the next.
     static int32_t PoolAt(int x, int y)
+    {
+        const PictureRecord* const document = context.stroke_document();
+        if (!document || !document->wrap_on)
+            return FieldAt(x, y);
+        const bool columns = document->wrap_kind == WrapKind::ShiftedColumns;
+        const int shift = document->wrap_kind == WrapKind::Plain ? 0 : document->wrap_shift;
+        const Point at = place_in_pattern(*document, x, y);
+        const auto closed = [](int place, int size, const auto& field) {
+            constexpr int longest = 64;
+            const int reach = std::min(longest, size / 2), into = place - (size - reach), own = field(place);
+            return into <= 0 ? own : own + (field(place - size) - own) * into / reach;
+        };
+        const int length = columns ? document->height : document->width; // of the side that isn't shifted
+        const auto along = [&](int place, int across) {
+            return closed(wrapped(place, length), length,
+                          [&](int to) { return columns ? FieldAt(across, to) : FieldAt(to, across); });
+        };
+        return closed(columns ? at.h : at.v, columns ? document->width : document->height,
+                      [&](int across) { return along((columns ? at.v : at.h) - (across < 0 ? shift : 0), across); });
+    }
+
+    static int32_t FieldAt(int x, int y)
     {
         constexpr int broad = 134, small = 38; // in the turned field's own pixels
         const auto noise = [=](int size) {     // turned, since the field has rows and columns

@@ -1,5 +1,6 @@
 #include "tests/bristlon/small_host.h"
 
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/wet/blur.h"
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
@@ -122,6 +123,28 @@ TEST_F(WashTest, IsAsFullAtItsEndsAndWhereItCrossesItself)
     for (const int shift : {0, 8, 16})
         for (const uint32_t cell : {end, once})
             EXPECT_NEAR(Channel(cell, shift), Channel(Middle(), shift), 25) << shift;
+}
+
+TEST_F(WashTest, PoolsGoOnBeyondTheEdgesOfAPattern)
+{
+    PictureRecord& document = host.Document();
+    document.wrap_on = true;
+    document.wrap_shift = 130;
+    Use(true);
+    for (const WrapKind kind : {WrapKind::Plain, WrapKind::ShiftedRows, WrapKind::ShiftedColumns}) {
+        document.wrap_kind = kind;
+        Wash(0xE080A0, {SmallHost::At(300, 20), SmallHost::At(300, 280)});
+        Wash(0xE080A0, {SmallHost::At(20, 300), SmallHost::At(280, 300)});
+        const auto green = [&](int h, int v) {
+            const Point at = place_in_pattern(document, h, v);
+            return Channel(SmallHost::Pixel(document.digital_wet_plane, at.h, at.v), 8);
+        };
+        for (int along = 30; along < 270; ++along) {
+            EXPECT_NEAR(green(299, along), green(300, along), 6) << int(kind) << ' ' << along;
+            EXPECT_NEAR(green(along, 299), green(along, 300), 6) << int(kind) << ' ' << along;
+        }
+        document.digital_wet->DryAll(&document, 0);
+    }
 }
 
 TEST_F(WashTest, UndoLeavesTheFirstOfTwoWashes)
