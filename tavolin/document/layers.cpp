@@ -236,7 +236,8 @@ layer* new_layer(int height, int width, uint32_t fill)
 
 bool init_layer_for_rect(layer* object, const picture& document, const Rect& area, uint32_t fill)
 {
-    Rect extent = united_rects(grown_by_margin(area), grown_by_margin(document.bounds));
+    // The paint of a pattern goes on around it as far as its layers do.
+    Rect extent = united_rects(document.wrap_on ? area : grown_by_margin(area), grown_by_margin(document.bounds));
     if (!is_room_for(rect_height(extent), rect_width(extent)))
         extent = around_alone(area);
     if (!init_layer_size(object, rect_height(extent), rect_width(extent), fill))

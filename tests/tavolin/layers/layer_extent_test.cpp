@@ -102,6 +102,17 @@ TEST_F(LayerExtents, AreNothingWithoutPaintFarFromThePicture)
     EXPECT_TRUE(is_empty_rect(empty->bounds));
 }
 
+// Strokes over the edge of a pattern cover all that a layer has: it is stored, and opened again.
+TEST_F(LayerExtents, StayTheSameInPatternsThatAreOpenedAgain)
+{
+    document->wrap_on = true;
+    const layer& painted = *add_layer(document->Whole(), clear);
+    const Rect covered = moved_rect(painted.Whole(), painted.origin_h, painted.origin_v);
+    const layer& opened = *add_layer(covered);
+    EXPECT_EQ(opened.width, painted.width);
+    EXPECT_EQ(opened.height, painted.height);
+}
+
 TEST_F(LayerExtents, CoverALargerCanvas)
 {
     layer* const painted = add_layer(document->Whole(), clear);
