@@ -140,8 +140,10 @@ public:
         SelectDialogItemText(Dialog(), kName, 0, 32767);
         constexpr int16_t slider_titles = 2, offset = 101;
         m_offset =
-            std::make_unique<DialogSlider>(Dialog(), kOffset, DialogSlider::Range{0, one, one / 256}, m_settings.offset,
+            std::make_unique<DialogSlider>(Dialog(), kOffset, DialogSlider::Range{0, one, one / 100}, m_settings.offset,
                                            slider_text_percent, indexed_text(slider_titles, offset));
+        // What it shows: a part of a percent adds up from tile to tile.
+        m_offset->filter = [](Fixed, Fixed wanted) { return Fixed(std::lround(wanted * 100.0 / one) * one / 100); };
         m_offset->changed = [this] { ShowTiles(); };
         ShowKind();
     }

@@ -67,8 +67,14 @@ bool options_command(const ScriptCall& call)
     int16_t type = 0;
     Fixed offset = 0;
     return run_settings_command(call, options, options_command, settings_of(type, offset), [&] {
-        set_pattern_offset(offset);
-        set_pattern_type(WrapKind(std::clamp<int>(type, 0, 2) + 1));
+        const auto kind = WrapKind(std::clamp<int>(type, 0, 2) + 1);
+        {
+            const ScriptRecordingPause pause; // of the offset that it had
+            set_pattern_type(kind);
+        }
+        if (kind != WrapKind::Plain)
+            set_pattern_offset(offset);
+        record_pattern_options();
     });
 }
 

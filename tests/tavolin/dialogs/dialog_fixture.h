@@ -24,16 +24,16 @@ struct ShippedDialogs {
     ~ShippedDialogs() { CloseResFile(file); }
 
     // Once the dialog waits: clicks on items, and a key that ends it.
-    void Answer(std::vector<int16_t> items, int key)
+    void Answer(std::vector<int16_t> items, int key, int from_left = 8)
     {
-        screen.WhenWaiting([this, items, key, answered = false]() mutable {
+        screen.WhenWaiting([this, items, key, from_left, answered = false]() mutable {
             if (std::exchange(answered, true))
                 return false;
             const Point origin = window_global_origin(FrontWindow());
             for (const int16_t item : items) {
                 Rect place = {};
                 GetDialogItem(FrontWindow(), item, nullptr, nullptr, &place);
-                screen.Click(origin.h + place.left + 8, origin.v + (place.top + place.bottom) / 2);
+                screen.Click(origin.h + place.left + from_left, origin.v + (place.top + place.bottom) / 2);
             }
             screen.TypeKey(key);
             return true;

@@ -1,3 +1,4 @@
+#include "tests/tavolin/dialogs/dialog_fixture.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/scripts/script_texts.h"
@@ -15,6 +16,7 @@
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/mover_library.h"
+#include "tavolin/materials/pattern_capture.h"
 #include "tavolin/painting/brush_engine_host.h"
 #include "tavolin/selection/selection_shapes.h"
 
@@ -110,6 +112,34 @@ TEST_F(Patterns, AreCapturedFromTheSelection)
     set_pattern_offset(0x8000);
     EXPECT_EQ(document->wrap_shift, 300) << "what is seen in the palette";
     EXPECT_EQ(get_current_pattern()->wrap_shift, 60) << "not what lies behind it";
+    forget_clone_source(document.get());
+}
+
+// Else the cloth that is filled with it doesn't meet.
+TEST_F(Patterns, AreCapturedWithAnOffsetOfWholePercents)
+{
+    constexpr int16_t columns = 6, slider = 7;
+    const Owned<canvas> document(new_document(600, 100, "", 0x00FFFFFF, false));
+    set_current_document(document.get());
+    const ShownPixels view(*document);
+    ShippedDialogs dialogs;
+    dialogs.Answer({columns, slider}, VK_RETURN, 120);
+    run_capture_pattern();
+    ASSERT_EQ(get_current_pattern()->height, 600);
+    EXPECT_GT(get_current_pattern()->wrap_shift, 0);
+    EXPECT_EQ(get_current_pattern()->wrap_shift % 6, 0);
+}
+
+TEST_F(Patterns, AreShiftedByScriptsAsSoonAsTheyAreDefined)
+{
+    const Owned<canvas> document(new_document(400, 600, "", 0x00FFFFFF, false));
+    set_current_document(document.get());
+    const ShownPixels view(*document);
+    play_text("define_pattern\npattern_options pattern_type 2 offset 0.500\n");
+    EXPECT_EQ(document->wrap_kind, WrapKind::ShiftedColumns);
+    EXPECT_EQ(document->wrap_shift, 200);
+    play_text("pattern_options pattern_type 0 offset 0.500\n");
+    EXPECT_EQ(document->wrap_shift, 0);
     forget_clone_source(document.get());
 }
 
