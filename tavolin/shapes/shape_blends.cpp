@@ -133,6 +133,10 @@ void align_start(shape& object)
                 part = vertex.t;
                 y = vertex.point.y;
             }
+    if (part == 0x10000) { // an anchor, which begins the next segment
+        lowest = following_point(object, lowest);
+        part = 0;
+    }
     const auto is_level = [&](int segment) {
         const CurveSegment line = outline_segment(object, segment);
         return line.IsStraight() && line.start.y == line.end.y;

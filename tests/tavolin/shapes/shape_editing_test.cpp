@@ -234,6 +234,18 @@ TEST_F(ShapeEditing, AveragedPointsMeet)
     EXPECT_EQ(Anchors(triangle), (Points{at(2, 1), at(2, 1), at(2, 1)}));
 }
 
+TEST_F(ShapeEditing, StraightLinesStayStraightWhenTheirPointsAreAveraged)
+{
+    for (const bool is_open : {true, false}) {
+        shape& zigzag = Polygon({at(0, 0), at(20, 30), at(40, 0), at(60, 40)}, is_open);
+        Select(zigzag, {0, 1, 3});
+        average_points(*document, false, true);
+        for (int i = 0; i < segment_count(zigzag); ++i)
+            EXPECT_TRUE(outline_segment(zigzag, i).IsStraight()) << is_open << ' ' << i;
+        deselect_all_points(*document);
+    }
+}
+
 TEST_F(ShapeEditing, ThePenDrawsAndCloses)
 {
     const auto press = [&](TNxPoint from, TNxPoint to) {
@@ -432,6 +444,44 @@ TEST_F(ShapeEditing, BlendsLieBetween)
     lower.selected = upper.selected = true;
     open_path(upper);
     EXPECT_FALSE(can_blend_shapes(*document));
+}
+
+TEST_F(ShapeEditing, BlendsOfARectangleAndAnOvalAreAsUprightAsThese)
+{
+    const auto oval = [&](TNxPoint centre, Fixed radius) -> shape& {
+        const auto from_centre = [&](double x, double y) {
+            return moved_point(centre, {Fixed(x * radius), Fixed(y * radius)});
+        };
+        constexpr double arm = 0.5523;
+        shape& made = Polygon({from_centre(0, -1), from_centre(1, 0), from_centre(0, 1), from_centre(-1, 0)});
+        constexpr double controls[][4] = {
+            {arm, -1, 1, -arm}, {1, arm, arm, 1}, {-arm, 1, -1, arm}, {-1, -arm, -arm, -1}};
+        for (size_t i = 0; i < 4; ++i) {
+            made.points[i].c1 = from_centre(controls[i][0], controls[i][1]);
+            made.points[i].c2 = from_centre(controls[i][2], controls[i][3]);
+        }
+        refresh_shape(made);
+        return made;
+    };
+    for (size_t first = 0; first < 4; ++first) {
+        shape& square = Polygon({at(0, 0), at(60, 0), at(60, 60), at(0, 60)});
+        std::ranges::rotate(square.points, square.points.begin() + ptrdiff_t(first));
+        shape& circle = oval(at(230, 30), 30 * one);
+        square.selected = circle.selected = true;
+        blend_selected(*document, {.count = 1});
+        ASSERT_EQ(Shapes().size(), 3u);
+        const shape& middle = *Shapes()[1];
+        const Fixed axis = at(130, 0).x;
+        for (const ShapePoint& point : middle.points) { // each has its mirror image
+            const TNxPoint mirrored = {2 * axis - point.anchor.x, point.anchor.y};
+            EXPECT_LT(point_shape_distance(mirrored, middle, 0x1000), one) << first;
+        }
+        undo_last(false);
+        for (shape* const drawn : {&square, &circle}) {
+            take_layer_out(*drawn);
+            drawn->Release();
+        }
+    }
 }
 
 // Matching gives them more points than those they come from.
