@@ -14,6 +14,7 @@
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/store_row.h"
 #include "bristlon/store/tile_rows.h"
+#include "bristlon/store/well.h"
 
 #include <cmath>
 
@@ -233,7 +234,7 @@ void CRenderedBrush::MixColor(const BrushTrackingState& current)
     const uint32_t paint = takes_clone_color() ? mapped_clone_color(x, y) : m_loaded_color;
     const float resat = variant().resat, bleed = variant().bleed;
     m_color = paint;
-    if (resat != 1)
+    if (!lays_new_paint_alone(resat))
         m_color = blend_pixels_f(m_trail_color, paint,
                                  std::clamp(resat * expression_value(resaturation_expression(), current), 0.0f, 1.0f));
     m_trail_color = m_color;

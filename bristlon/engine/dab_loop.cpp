@@ -48,7 +48,7 @@ AngleKind dab_angle_kind()
 int tilt_step(const BrushTrackingState& state, int steps)
 {
     const double tilt = host.map_tilt(smooth_tilt(state.point->tilt / 65536.0));
-    return std::clamp(int(std::clamp(tilt, 0.0, 1.0) * (steps - 1)), 0, steps - 1);
+    return int(std::lround(std::clamp(tilt, 0.0, 1.0) * (steps - 1))); // the answer never quite reaches 1
 }
 
 // Whether the colour comes with the parameters, as for the copies of a multi stroke.
@@ -300,7 +300,7 @@ void bleed_step(Point where, Fixed size, uint32_t carried, float resat, const Br
         bleed_pickup_color =
             host.sample_pickup_color(context.stroke_layer(), pickup_database(), where.h, where.v, size);
     }
-    if (resat == 1)
+    if (lays_new_paint_alone(resat))
         return;
     if (smears_layer()) {
         brush_state().current_color = carried;

@@ -16,6 +16,10 @@ bool clones(); // its method copies the clone source
 // the layers below, there is paint everywhere.)
 bool smears_layer();
 
+// Each dab has new paint alone, whatever the brush took up. `resat` is the share of new paint, which an expression may
+// lower.
+bool lays_new_paint_alone(float resat);
+
 // The stroke leaves the transparency of its layer as it is. Clear pixels have no paint there: whatever colour they
 // hold, nobody sees it, and brushes neither take it up nor raise relief on it.
 bool keeps_clear_pixels();

@@ -45,6 +45,11 @@ bool smears_layer()
     return brush.dab_type <= DabType::BristleSpray; // hairs, which carry a colour each
 }
 
+bool lays_new_paint_alone(float resat)
+{
+    return resat == 1 && variant().resat_animator == ExpressionSource::None;
+}
+
 bool keeps_clear_pixels()
 {
     const channel_item* node = *context.paint_target_node;

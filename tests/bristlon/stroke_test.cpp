@@ -157,6 +157,26 @@ TEST(Stroke, PrebuiltDabsFollowADeformableTip)
     EXPECT_NE(pixels_with(0), pixels_with(BehaviorFlags::DeformableBrush));
 }
 
+TEST(Stroke, OfATiltedPenIsAsFlatAsTheBrushWasSet)
+{
+    SmallHost host(100, 100);
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.radius = 20;
+    brush.min_y_squeeze = 0.5f;
+    brush.squeeze_log = 2; // the round dab and one other
+    host.Use(brush);
+    BrushSavePnt flat = SmallHost::At(50, 50);
+    flat.tilt = 0xFF00; // no pen lies down
+    host.Stroke({flat});
+    const std::vector<uint32_t> pixels = host.Pixels();
+    int columns = 0, rows = 0;
+    for (size_t i = 0; i < 100; ++i) {
+        columns += pixels[50 * 100 + i] != 0xFFFFFF;
+        rows += pixels[i * 100 + 50] != 0xFFFFFF;
+    }
+    EXPECT_NEAR(double(std::min(rows, columns)) / std::max(rows, columns), 0.5, 0.06);
+}
+
 TEST(DepthWell, BringsNoReliefFromTheStrokeBefore)
 {
     const auto paint = [](bool after_another) {

@@ -434,7 +434,7 @@ void CBristleBrush::MixColors(const std::vector<uint32_t>& canvas, const BrushTr
 {
     const BrushVariant& brush = variant();
     const StepExpression resat(resaturation_expression(), current), bleed(bleed_expression(), current);
-    const bool cloned = takes_clone_color(), smears = smears_layer();
+    const bool cloned = takes_clone_color(), smears = smears_layer(), mixes = !lays_new_paint_alone(brush.resat);
     for (size_t i = 0; i < m_bristles.size(); ++i) {
         BrushBristle& bristle = m_bristles[i];
         if (smears) {
@@ -444,7 +444,7 @@ void CBristleBrush::MixColors(const std::vector<uint32_t>& canvas, const BrushTr
             continue;
         }
         bristle.color = cloned ? vary_color(mapped_clone_color(bristle.x, bristle.y)) : bristle.loaded_color;
-        if (brush.resat != 1)
+        if (mixes)
             bristle.color = blend_pixels_f(bristle.trail_color, bristle.color, brush.resat * resat.Next());
         bristle.trail_color = bristle.color;
         if (!canvas.empty() && canvas[i] != BristleWays::no_color)
