@@ -216,6 +216,13 @@ void change_ink(const PaintedTile& tile, const TNxRect& window, const InkStamp& 
     });
 }
 
+// Ink shows its colour where there is any of it, so that a clear cell takes that at no opacity, too.
+uint32_t color_under_stamp(uint32_t color, uint32_t cell, float part)
+{
+    const uint32_t mixed = mix_paint_transparent(color, cell, to_fixed(part));
+    return mixed >> 24 == 255 ? 0xFF000000 | color : mixed;
+}
+
 // `color(h, v)` comes over the cells' own.
 template <class Color>
 void change_color(const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp, const Color& color)
@@ -229,8 +236,9 @@ void change_color(const PaintedTile& tile, const TNxRect& window, const InkStamp
         const InkCover cover = footprint.At(float(h) + 0.5f, float(v) + 0.5f);
         if (cover.weight == 0)
             return;
-        const float part = changed_part(cover.weight * stamp.opacity, cover.times);
-        cell = mix_paint_transparent(own, cell, to_fixed(part * tile.SelectionAt(h, v)));
+        const float selected = tile.SelectionAt(h, v);
+        if (selected != 0)
+            cell = color_under_stamp(own, cell, changed_part(cover.weight * stamp.opacity, cover.times) * selected);
     });
 }
 
@@ -269,7 +277,7 @@ void color_free_disc(const PaintedTile& tile, const TNxRect& window, const InkSt
         disc_weights(disc, window.left, 0.5f, float(v) + 0.5f, count, weights);
         for (int i = 0; i < count; ++i)
             if (cells[i] != stamp.color && weights[i] != 0)
-                cells[i] = mix_paint_transparent(stamp.color, cells[i], to_fixed(weights[i] * stamp.opacity));
+                cells[i] = color_under_stamp(stamp.color, cells[i], weights[i] * stamp.opacity);
     }
 }
 

@@ -560,6 +560,30 @@ TEST(Blender, MovesThePaintOfALayerAndAddsNone)
     }
 }
 
+TEST(Brushes, FollowTheExpressionOfNewPaintAlsoWhereItIsWhole)
+{
+    for (const DabType type : {DabType::Circular, DabType::CamelHair, DabType::Rendered}) {
+        const auto smeared = [type](float resat, ExpressionSource source) {
+            SmallHost host(200, 60);
+            SmallHost::Fill(host.Document().pixels, {0, 0, 60, 80}, 0xC02010);
+            BrushVariant brush = brush_of(type, 12);
+            brush.resat = resat;
+            brush.resat_animator = source;
+            brush.bleed = 0.5f;
+            host.Use(brush);
+            host.SetColor(0x0000FF);
+            std::vector<BrushSavePnt> light = line(20, 30, 180, 30, 4);
+            for (BrushSavePnt& point : light)
+                point.pressure = 0x2000;
+            host.Stroke(light);
+            return int(host.Pixel(90, 30) >> 16);
+        };
+        const int follows = smeared(1, ExpressionSource::Pressure);
+        EXPECT_NEAR(follows, smeared(0.9995f, ExpressionSource::Pressure), 2) << int(type);
+        EXPECT_GT(follows, smeared(1, ExpressionSource::None) + 10) << int(type);
+    }
+}
+
 TEST(LiquidInk, ResistTakesAwayWhatInkLaysAndErasingLeavesNone)
 {
     const auto amount_after = [](LiquidInkType type) {
@@ -581,6 +605,27 @@ TEST(LiquidInk, ResistTakesAwayWhatInkLaysAndErasingLeavesNone)
     EXPECT_GT(laid, 0);
     EXPECT_FLOAT_EQ(amount_after(LiquidInkType::Resist), -laid);
     EXPECT_FLOAT_EQ(amount_after(LiquidInkType::Erase), -0.5f);
+}
+
+TEST(LiquidInk, OfNoOpacityHasItsColourWhereThereIsNoOther)
+{
+    constexpr uint32_t blue = 0x2040C0, red = 0xC02010;
+    SmallHost host(100, 100);
+    PictureRecord& layer = host.AddLayer(CruiserType::LiquidInk);
+    SmallHost::Fill(layer.wet_plane, {0, 0, 100, 50}, red);
+    BrushVariant brush = brush_of(DabType::LiquidInkCamelHair, 5);
+    brush.bristle_fraction = 0.5f;
+    brush.volume = 1;
+    brush.opacity = 0;
+    for (const LiquidInkType type : {LiquidInkType::InkPlusColor, LiquidInkType::ColorOnly}) {
+        brush.liquid_ink_type = type;
+        host.Use(brush);
+        host.SetColor(blue);
+        host.Stroke(line(20, 50, 80, 50, 5));
+        EXPECT_EQ(SmallHost::Pixel(layer.wet_plane, 40, 50), red);
+        EXPECT_EQ(SmallHost::Pixel(layer.wet_plane, 60, 50) & 0xFFFFFF, blue) << int(type);
+        host.Undo();
+    }
 }
 
 // Stamps that lie closer than half a pixel are laid as lines, which no painter may notice.

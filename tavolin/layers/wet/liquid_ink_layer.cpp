@@ -83,10 +83,13 @@ float covered_part(float a, float b, float c, float d, float level)
 }
 
 // Ink that comes from a neighbour's corner may lie where nothing has a colour yet: then it has that of the neighbour.
+// Ink of no opacity left its colour in clear cells.
 uint32_t known_colour(std::initializer_list<uint32_t> corners)
 {
-    const auto* const known = std::ranges::find_if(corners, [](uint32_t colour) { return colour >> 24 != 255; });
-    return (known == corners.end() ? *corners.begin() : *known) & 0xFFFFFF;
+    const auto* known = std::ranges::find_if(corners, [](uint32_t colour) { return colour >> 24 != 255; });
+    if (known == corners.end())
+        known = std::ranges::find_if(corners, [](uint32_t colour) { return colour != clear_pixel; });
+    return (known == corners.end() ? clear_pixel : *known) & 0xFFFFFF;
 }
 
 // Those of its document. What does not lie in one yet is on its way into the painter's.
