@@ -383,6 +383,7 @@ void CBrushTool::EndStroke(const DocMouseEvent& event)
 {
     if (!std::exchange(m_tracking, false))
         return;
+    m_path.CatchUp(*event.picture, [&](const BrushSavePnt& point) { Paint(event, point); });
     if (const auto last = m_path.Last(*event.picture))
         Paint(event, *last);
     EndPiece();

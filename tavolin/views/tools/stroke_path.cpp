@@ -120,12 +120,17 @@ void StrokePath::Add(const canvas& document, BrushSavePnt sample, const Sink& si
     const BrushSavePnt& before = Recent(0);
     sample.x += FixMul(before.x - sample.x, damping);
     sample.y += FixMul(before.y - sample.y, damping);
+    AddSmoothed(document, sample, sink);
+}
+
+void StrokePath::AddSmoothed(const canvas& document, const BrushSavePnt& sample, const Sink& sink)
+{
     m_ring[m_count++ & 3] = sample;
 
     BrushSavePnt point = in_document(document, sample);
     if (m_axis.IsOn() && !m_axis.Accept(document, point))
         return;
-    if (const int points = brush.ncubicintermediates; points > 0) {
+    if (const int points = current_variant().ncubicintermediates; points > 0) {
         AddCurve(document, points, sink);
         return;
     }
@@ -155,6 +160,24 @@ void StrokePath::AddCurve(const canvas& document, int points, const Sink& sink)
         if (m_axis.IsOn())
             m_axis.Project(point);
         sink(point);
+    }
+}
+
+void StrokePath::CatchUp(const canvas& document, const Sink& sink)
+{
+    constexpr double half_a_pixel = 0x8000;
+    const BrushSavePnt last = Recent(0), before = m_count > 1 ? Recent(1) : last;
+    const double x = double(m_raw.x) - last.x, y = double(m_raw.y) - last.y, missing = std::hypot(x, y);
+    if (missing <= half_a_pixel)
+        return;
+    const double pace = std::max(std::hypot(double(last.x) - before.x, double(last.y) - before.y), half_a_pixel);
+    const int steps = int(std::ceil(missing / pace));
+    for (int i = 1; i <= steps; ++i) {
+        BrushSavePnt sample = last;
+        sample.x += Fixed(std::lround(x * i / steps));
+        sample.y += Fixed(std::lround(y * i / steps));
+        sample.time += (last.time - before.time) * i;
+        AddSmoothed(document, sample, sink);
     }
 }
 

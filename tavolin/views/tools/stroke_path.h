@@ -46,11 +46,15 @@ public:
     // A repeated place counts only for brushes that go on painting while the pen rests.
     void Add(const canvas& document, BrushSavePnt sample, const Sink& sink);
 
+    // Damping leaves the stroke behind the pen: it goes on to where the pen is, at the pace that it had.
+    void CatchUp(const canvas& document, const Sink& sink);
+
     // Where the pen lifts; nothing while an axis is asked for that has no direction yet.
     std::optional<BrushSavePnt> Last(const canvas& document);
 
 private:
     const BrushSavePnt& Recent(int back) const { return m_ring[(m_count - 1 - back) & 3]; }
+    void AddSmoothed(const canvas& document, const BrushSavePnt& sample, const Sink& sink);
     void AddCurve(const canvas& document, int points, const Sink& sink);
 
     BrushSavePnt m_ring[4];

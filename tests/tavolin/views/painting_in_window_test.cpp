@@ -21,6 +21,7 @@
 #include "tavolin/views/tools/stroke_path.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <unistd.h>
 
@@ -284,6 +285,28 @@ TEST_F(PaintingInWindow, DrawsALineHeldByShiftToItsEnd)
     ASSERT_TRUE(last);
     EXPECT_NEAR(last->y, first.y, 1);
     EXPECT_NEAR(last->x - first.x, 100 << 16, 0x1000);
+}
+
+TEST_F(PaintingInWindow, EndsWhereThePenIsLiftedHoweverItIsDamped)
+{
+    constexpr int start = 100, end = 580, samples = 6;
+    for (const float damping : {0.0f, 0.2f, 0.8f, 1.0f})
+        for (const int curve_points : {0, 3}) {
+            current_variant().damping = damping;
+            current_variant().ncubicintermediates = curve_points;
+            Tools::StrokePath path;
+            path.Begin(*document, {.x = start << 16, .y = 50 << 16}, false);
+            const Fixed origin = path.Last(*document)->x;
+            std::vector<Fixed> places = {origin};
+            const auto take = [&](const BrushSavePnt& point) { places.push_back(point.x); };
+            for (int i = 1; i <= samples; ++i)
+                path.Add(*document, {.x = (start + (end - start) * i / samples) << 16, .y = 50 << 16, .time = i}, take);
+            path.CatchUp(*document, take);
+            take(*path.Last(*document));
+            EXPECT_NEAR(places.back() - origin, (end - start) << 16, 2) << damping;
+            EXPECT_TRUE(std::ranges::is_sorted(places)) << damping << ' ' << curve_points;
+            EXPECT_LT(places.size(), 250u);
+        }
 }
 
 TEST_F(PaintingInWindow, KeepsTheFirmMiddleOfAFlickThatIsRoundedIntoACurve)
