@@ -88,8 +88,11 @@ private:
                 m_definition->EndElement();
             return;
         }
-        if (m_definition && m_definition->Finish(m_item->variant) && m_items.size() < BLTrackerBuddy::most_items)
+        if (m_definition && m_definition->Finish(m_item->variant) && m_items.size() < BLTrackerBuddy::most_items) {
+            if (m_item->variant.dab_type == DabType::Captured)
+                m_item->dab = captured_dab_of(m_item->brush);
             m_items.push_back(std::move(m_item));
+        }
         m_definition.reset();
     }
 
@@ -121,7 +124,7 @@ const BrushImage& BLTrackerItem::Picture(int width, int height)
 {
     if ((m_picture.width == width && m_picture.height == height) || stroke_state().active) // which needs the engine
         return m_picture;
-    const DabLoan dab(variant, brush);
+    const DabLoan loan = dab.pixels.empty() ? DabLoan(variant, brush) : DabLoan(variant, dab);
     m_picture = width > 2 * height ? render_sample(variant, width, height) : render_dab_sample(variant, width);
     return m_picture;
 }
@@ -208,9 +211,12 @@ void BLTrackerBuddy::Lock(int index, bool locked)
     Changed();
 }
 
-bool BLTrackerBuddy::Contains(const BrushVariant& variant) const
+bool BLTrackerBuddy::Contains(const BLTrackerItem& brush) const
 {
-    return std::ranges::any_of(m_items, [&](const auto& item) { return !item->variant.Differs(variant); });
+    return std::ranges::any_of(m_items, [&](const auto& item) {
+        return !item->variant.Differs(brush.variant) &&
+               (item->dab.pixels.empty() || brush.dab.pixels.empty() || is_same_dab(item->dab, brush.dab));
+    });
 }
 
 int BLTrackerBuddy::FirstUnlocked() const
@@ -221,14 +227,15 @@ int BLTrackerBuddy::FirstUnlocked() const
 
 void BLTrackerBuddy::AddCurrent()
 {
-    const int position = FirstUnlocked();
-    if (size_t(position) > most_items || Contains(current_variant()))
-        return;
     BLTrackerItem item;
     item.brush = current_brush();
     item.label = current_brush_label();
     item.variant = current_variant();
-    Insert(std::move(item), position);
+    if (captured_dab_in_use())
+        item.dab = engine_state().captured_dab;
+    const int position = FirstUnlocked();
+    if (size_t(position) <= most_items && !Contains(item))
+        Insert(std::move(item), position);
 }
 
 bool BLTrackerBuddy::Select(int index)
@@ -237,6 +244,7 @@ bool BLTrackerBuddy::Select(int index)
     if (!item)
         return false;
     const BrushVariant variant = item->variant; // selecting may change the list
+    CapturedDab dab = item->dab;
     if (!variant_definition_exists(item->brush)) {
         const std::optional<BrushName> saved = save_lost_variant(item->brush, variant);
         if (!saved)
@@ -246,6 +254,10 @@ bool BLTrackerBuddy::Select(int index)
     }
     if (!select_library_category_variant(item->brush, true))
         return false;
+    if (!dab.pixels.empty() && !is_same_dab(dab, engine_state().captured_dab)) {
+        engine_state().captured_dab = std::move(dab);
+        engine_state().applied_variant.radius = 0; // its dabs show the image before
+    }
     change_current_variant(variant);
     return true;
 }

@@ -4,6 +4,7 @@
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/brushes/brush_folders.h"
 #include "tavolin/brushes/brush_images.h"
+#include "tavolin/engine/engine_state.h"
 
 #include <filesystem>
 #include <memory>
@@ -16,6 +17,7 @@ struct BLTrackerItem {
     BrushName brush;
     std::string label;
     BrushVariant variant;
+    CapturedDab dab; // that it paints with, if any. The file of a list leaves it to that of the brush.
     bool locked = false;
 
     // What it paints, in its own size where that fits: a dab in a square, else a stroke. Made when it is first asked
@@ -44,7 +46,7 @@ public:
     void Remove(int index);
     void RemoveUnlocked();
     void Lock(int index, bool locked); // locked ones stand in front
-    bool Contains(const BrushVariant& variant) const;
+    bool Contains(const BLTrackerItem& brush) const;
 
     void AddCurrent();      // the brush in use, unless it is there
     bool Select(int index); // makes it the brush in use

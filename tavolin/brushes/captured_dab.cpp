@@ -122,8 +122,7 @@ CapturedDab read_captured_dab(const std::filesystem::path& file)
     return dab;
 }
 
-// That it paints with, also when another brush is current.
-static CapturedDab captured_dab_of(const BrushName& brush)
+CapturedDab captured_dab_of(const BrushName& brush)
 {
     if (brush == current_brush() && captured_dab_in_use())
         return engine_state().captured_dab; // no file may have it yet
@@ -134,6 +133,14 @@ static CapturedDab captured_dab_of(const BrushName& brush)
     return dab.pixels.empty() ? read_captured_dab(files[1]) : dab;
 }
 
+bool is_same_dab(const CapturedDab& a, const CapturedDab& b)
+{
+    constexpr int file_noise = 8;
+    return a.height == b.height && a.width == b.width && std::ranges::equal(a.pixels, b.pixels, [](int one, int other) {
+               return std::abs(one - other) <= file_noise;
+           });
+}
+
 void load_current_dab_image()
 {
     engine_state().applied_variant.radius = 0; // its dabs show another image
@@ -142,11 +149,13 @@ void load_current_dab_image()
 }
 
 DabLoan::DabLoan(const BrushVariant& variant, const BrushName& brush)
+    : DabLoan(variant, variant.dab_type == DabType::Captured ? captured_dab_of(brush) : CapturedDab{})
 {
-    if (variant.dab_type != DabType::Captured)
-        return;
-    CapturedDab dab = captured_dab_of(brush);
-    if (dab == engine_state().captured_dab)
+}
+
+DabLoan::DabLoan(const BrushVariant& variant, CapturedDab dab)
+{
+    if (variant.dab_type != DabType::Captured || dab == engine_state().captured_dab)
         return;
     m_painters = std::exchange(engine_state().captured_dab, std::move(dab));
     engine_state().applied_variant.radius = 0;

@@ -18,6 +18,8 @@ bool paint_with_dab(CapturedDab dab); // false: it cannot be built, and all is a
 // Reads the image that the current variant's dab was captured as; without one the dab is empty.
 void load_current_dab_image();
 CapturedDab read_captured_dab(const std::filesystem::path& file);
+CapturedDab captured_dab_of(const BrushName& brush);          // that it paints with, also when another brush is current
+bool is_same_dab(const CapturedDab& a, const CapturedDab& b); // also when one of them comes from a file
 
 // The image, for brushes that paint with one; else null.
 const uint8_t* captured_dab_in_use();
@@ -28,6 +30,7 @@ class DabLoan
 {
 public:
     DabLoan(const BrushVariant& variant, const BrushName& brush); // that it is a variant of
+    DabLoan(const BrushVariant& variant, CapturedDab dab);
     ~DabLoan();
     DabLoan(const DabLoan&) = delete;
 

@@ -243,7 +243,7 @@ std::unique_ptr<DragDrop::IData> Brush_MRU::CreateData()
 bool Brush_MRU::CanAccept(const DragDrop::IData& data)
 {
     const auto* const brush = dynamic_cast<const BrushDragData*>(&data);
-    return brush && !favourite_brushes().Contains(brush->GetItem().variant);
+    return brush && !favourite_brushes().Contains(brush->GetItem());
 }
 
 void Brush_MRU::MarkSlot(std::optional<int> slot)

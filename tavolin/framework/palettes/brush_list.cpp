@@ -5,6 +5,7 @@
 #include "platform/windows/controls.h"
 #include "platform/windows/messages.h"
 #include "tavolin/brushes/brush_images.h"
+#include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/framework/core/attribute_numbers.h"
 #include "tavolin/framework/palettes/browsed_category.h"
@@ -171,8 +172,11 @@ void BrushList::DragChosen()
     BLTrackerItem item;
     item.brush = BrushOf(chosen);
     item.label = m_brushes[size_t(chosen)].label;
-    if (read_variant_definition(item.brush, item.variant))
-        drag_brush(item, DROPEFFECT_COPY);
+    if (!read_variant_definition(item.brush, item.variant))
+        return;
+    if (item.variant.dab_type == DabType::Captured)
+        item.dab = captured_dab_of(item.brush);
+    drag_brush(item, DROPEFFECT_COPY);
 }
 
 bool BrushList::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result)

@@ -383,6 +383,34 @@ TEST_F(BrushLibrary, KeepsTheDabThatWasCaptured)
     EXPECT_FALSE(fs::exists(custom_captured_dab(current_brush())));
 }
 
+TEST_F(BrushLibrary, IsTrackedWithEachDabThatWasCaptured)
+{
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    BLTrackerBuddy tracker("", L"");
+    const auto image = [](uint8_t left, uint8_t right) {
+        CapturedDab dab = {std::vector<uint8_t>(256, left), 16, 16};
+        for (size_t i = 0; i < 256; ++i)
+            if (i % 16 >= 8)
+                dab.pixels[i] = right;
+        return dab;
+    };
+    const CapturedDab first = image(255, 0), second = image(0, 255);
+    for (const CapturedDab* const dab : {&first, &second}) {
+        ASSERT_TRUE(paint_with_dab(*dab));
+        tracker.AddCurrent();
+        ASSERT_TRUE(select_brush_variant("Pencils", "Hard"));
+        ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+        tracker.AddCurrent(); // its image came from a file
+    }
+    ASSERT_EQ(tracker.Count(), 2u);
+    EXPECT_NE(tracker.Item(1)->Picture(30, 30).pixels, tracker.Item(2)->Picture(30, 30).pixels);
+    for (const auto& [index, dab] : {std::pair(2, &first), {1, &second}}) {
+        ASSERT_TRUE(tracker.Select(index));
+        EXPECT_TRUE(is_same_dab(engine_state().captured_dab, *dab)) << index;
+    }
+}
+
 TEST_F(BrushLibrary, ComesBackWithTheScriptThatUsedIt)
 {
     session_init();
