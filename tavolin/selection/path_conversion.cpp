@@ -23,7 +23,9 @@
 #include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/selections.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 namespace
@@ -81,6 +83,33 @@ void collect_paths(ListLink& paths, std::vector<frisket*>& found)
             found.push_back(&path);
         else if (!path.open)
             collect_paths(path.children, found);
+}
+
+bool is_open_path(const frisket& path) // outlines of points alone are closed
+{
+    return !path.control_points.empty() && !(path.flags & frisket_flag::bezier_closed);
+}
+
+// Files hold the outlines of one path side by side: those that are cut out of another come into it.
+void put_holes_into_paths(std::vector<frisket*>& paths)
+{
+    const auto is_hole = [](const frisket& path) {
+        return path.flags & frisket_flag::inverted && !path.points.empty() && !is_open_path(path);
+    };
+    for (frisket*& hole : paths) {
+        if (!is_hole(*hole))
+            continue;
+        const auto outer = std::ranges::find_if(paths, [&](const frisket* path) {
+            return path && !(path->flags & frisket_flag::inverted) && !is_open_path(*path) &&
+                   path->control_points.empty() == hole->control_points.empty() && path->name == hole->name &&
+                   point_in_frisket(hole->points.front(), *path);
+        });
+        if (outer == paths.end())
+            continue;
+        list_remove(hole);
+        list_append(&(*outer)->children, std::exchange(hole, nullptr));
+    }
+    std::erase(paths, nullptr);
 }
 
 bool any_is_cut_out(const canvas& document)
@@ -165,10 +194,16 @@ void convert_friskets_for_saving(ListLink& paths, canvas& document)
 {
     std::vector<frisket*> found;
     collect_paths(paths, found);
+    put_holes_into_paths(found);
     for (size_t i = found.size(); i-- > 0;) {
+        const bool is_open = is_open_path(*found[i]); // before curves are fitted to it
         shape* const made = frisket_to_shape_layer(*found[i], document);
         if (!made)
             continue;
+        if (is_open) {
+            open_path(*made);
+            refresh_shape(*made);
+        }
         made->flags &= ~(shape_flag::filled | shape_flag::stroked);
         if (found[i]->name.Length() > 0)
             made->name = found[i]->name;

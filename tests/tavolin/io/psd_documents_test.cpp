@@ -7,6 +7,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/save_format.h"
+#include "tavolin/document/shape.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/psd/contents.h"
@@ -475,6 +476,36 @@ TEST_F(PsdDocuments, MarkPathsInsideOthersAsHoles)
     ASSERT_EQ(list_count(&read), 2);
     EXPECT_FALSE(static_cast<frisket&>(*read.next).flags & frisket_flag::inverted);
     EXPECT_TRUE(static_cast<frisket&>(*read.prev).flags & frisket_flag::inverted);
+}
+
+TEST_F(PsdDocuments, GivePathsTheirHolesAndOpenOnesTheirEnds)
+{
+    const auto square = [](int inset, bool is_closed = true) {
+        auto* const path = new frisket;
+        path->name = L"Logo";
+        path->flags = is_closed ? frisket_flag::bezier_closed : 0;
+        const Fixed near = inset << 16, far = (200 - inset) << 16;
+        for (const TNxPoint corner : {TNxPoint{near, near}, {far, near}, {far, far}, {near, far}})
+            path->control_points.push_back({0x10000, corner, corner, corner});
+        return path;
+    };
+    frisket_list paths;
+    frisket* const ring = square(10);
+    list_append(&ring->children, square(30));
+    list_append(&ring->children, square(60)); // an island
+    list_append(&paths, ring);
+    list_append(&paths, square(80, false));
+    frisket_list read;
+    for (const PsdPath& path : make_psd_paths(paths, 200, 200))
+        read_psd_path(path, 200, 200, read);
+    convert_friskets_for_saving(read, *document);
+    const auto members = Members(*document);
+    const std::pair<bool, int> expected[] = {{true, 0}, {false, 0}, {false, 1}}; // the island is a shape of its own
+    ASSERT_EQ(members.size(), std::size(expected));
+    for (size_t i = 0; i < members.size(); ++i) {
+        const auto& made = static_cast<const shape&>(*members[i]);
+        EXPECT_EQ(std::pair(made.IsOpen(), list_count(&made.children)), expected[i]) << i;
+    }
 }
 
 TEST_F(PsdDocuments, ReadOtherColours)
