@@ -1,5 +1,6 @@
 #include "tavolin/document/guide_snapping.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 
@@ -54,9 +55,9 @@ struct SnappedPlace {
     bool on_vertical = false, on_horizontal = false;
 };
 
-SnappedPlace snap(const canvas& document, Point window_point)
+SnappedPlace snap(const canvas& document, TNxPoint place)
 {
-    SnappedPlace snapped = {document.WindowToPictureFixed(window_point)};
+    SnappedPlace snapped = {place};
     if (!document.view || !snaps_to_guides(document))
         return snapped;
     const Fixed zoom = document.view_state.zoom;
@@ -69,12 +70,24 @@ SnappedPlace snap(const canvas& document, Point window_point)
 
 TNxPoint snap_point_to_guides(const canvas* document, Point window_point)
 {
-    return snap(*document, window_point).place;
+    return snap(*document, document->WindowToPictureFixed(window_point)).place;
+}
+
+HeldHandle::HeldHandle(const canvas& document, TNxPoint handle, Point pressed)
+    : m_document(document), m_handle(handle), m_pressed(document.WindowToPictureFixed(pressed))
+{
+}
+
+TNxPoint HeldHandle::PlaceAt(Point pointer) const
+{
+    const TNxPoint now = m_document.WindowToPictureFixed(pointer);
+    const int64_t dx = int64_t(now.x) - m_pressed.x, dy = int64_t(now.y) - m_pressed.y;
+    return snap(m_document, {fixed_sum(m_handle.x, dx), fixed_sum(m_handle.y, dy)}).place;
 }
 
 AreaCorner snapped_area_corner(const canvas& document, Point window_point)
 {
-    const SnappedPlace snapped = snap(document, window_point);
+    const SnappedPlace snapped = snap(document, document.WindowToPictureFixed(window_point));
     AreaCorner corner = {document.WindowToPicturePoint(window_point), snapped.on_vertical, snapped.on_horizontal};
     if (corner.on_vertical)
         corner.place.h = to_short(whole(snapped.place.x));

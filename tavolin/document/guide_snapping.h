@@ -10,6 +10,18 @@ struct canvas;
 
 TNxPoint snap_point_to_guides(const canvas* document, Point window_point); // 16.16, of the picture
 
+// A handle that was pressed, mostly a few pixels beside its middle, goes with the pointer and snaps itself.
+class HeldHandle
+{
+public:
+    HeldHandle(const canvas& document, TNxPoint handle, Point pressed);
+    TNxPoint PlaceAt(Point pointer) const;
+
+private:
+    const canvas& m_document;
+    const TNxPoint m_handle, m_pressed;
+};
+
 // A corner of an area of whole pixels: a pixel of the picture, or a line between two.
 struct AreaCorner {
     Point place;

@@ -167,6 +167,14 @@ void for_each_shape_in(cruiser_group& holder, const std::function<void(shape&)>&
     }
 }
 
+TNxRect shape_extent_without_stroke(const shape& object)
+{
+    TNxRect extent;
+    extent.SetInvalid();
+    for_each_outline(object, [&](const shape& outline) { extent.Union(outline_extent(outline)); });
+    return extent.Invalid() ? TNxRect::kEmpty : extent;
+}
+
 void shape_compute_bounds(shape& object)
 {
     set_extents(object);

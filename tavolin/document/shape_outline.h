@@ -42,6 +42,7 @@ bool holds_only_shapes(const cruiser& object); // a shape, or a group of them
 void for_each_shape_in(cruiser_group& holder, const std::function<void(shape&)>& visit);
 
 TNxRect shape_control_bounds(const shape& object); // of all anchors and control points
+TNxRect shape_extent_without_stroke(const shape& object);
 
 bool is_clockwise(const shape& object); // on the screen
 void reverse_shape(shape& object);      // the same path from its other end

@@ -83,6 +83,11 @@ TNxRect extent_of(const std::vector<shape*>& shapes)
     return all;
 }
 
+TNxPoint way_between(TNxPoint from, TNxPoint to)
+{
+    return moved_point(to, {-from.x, -from.y});
+}
+
 Fixed middle(Fixed a, Fixed b)
 {
     return Fixed((int64_t(a) + b) / 2);
@@ -138,12 +143,26 @@ private:
     ReshapedMasks m_masks;
 };
 
+int opposite_handle(int handle)
+{
+    return (handle + 4) % 8;
+}
+
+TNxPoint place_of_handle(int handle, const TNxRect& box)
+{
+    return opposite_of(opposite_handle(handle), box);
+}
+
+// Strokes keep their width. Those of a single shape are left out, so that its opposite corner stays and the grabbed one
+// goes exactly to the pointer.
 class ScaleDrag : public TransformDrag
 {
 public:
     ScaleDrag(canvas& document, TNxPoint start, int handle, bool proportional)
         : TransformDrag(document, start, scale_record.opcode),
-          m_fixed(opposite_of(handle, m_box)),
+          m_outlines(m_shapes.size() == 1 ? shape_extent_without_stroke(*m_shapes.front()) : m_box),
+          m_fixed(opposite_of(handle, m_outlines)),
+          m_rim(way_between(place_of_handle(handle, m_outlines), place_of_handle(handle, m_box))),
           m_across(handle != kTop && handle != kBottom),
           m_down(handle != kLeft && handle != kRight),
           m_proportional(proportional && m_across && m_down)
@@ -156,7 +175,8 @@ private:
         const auto factor = [](Fixed fixed, Fixed from, Fixed now, bool scales) {
             return scales && from != fixed ? (double(now) - fixed) / (double(from) - fixed) : 1.0;
         };
-        double x = factor(m_fixed.x, m_start.x, to.x, m_across), y = factor(m_fixed.y, m_start.y, to.y, m_down);
+        const TNxPoint from = way_between(m_rim, m_start), now = way_between(m_rim, to);
+        double x = factor(m_fixed.x, from.x, now.x, m_across), y = factor(m_fixed.y, from.y, now.y, m_down);
         if (m_proportional && m_box.GetHeight() < m_box.GetWidth())
             y = std::copysign(x, y);
         else if (m_proportional)
@@ -170,7 +190,9 @@ private:
             scale_record, {m_across, m_down, nearest_fixed(m_map.xx), nearest_fixed(m_map.yy), m_fixed.x, m_fixed.y});
     }
 
+    const TNxRect m_outlines;
     const TNxPoint m_fixed;
+    const TNxPoint m_rim; // from the grabbed corner of the outlines to that of the box
     const bool m_across, m_down, m_proportional;
 };
 
@@ -358,11 +380,15 @@ bool shape_handle_mouse_down(canvas& document, const EventRecord& press)
     const int handle = document.current_layer ? handle_of_selection(document, place) : -1;
     if (handle < 0)
         return false;
-    const auto place_of = [&document](Point in_window) { return snap_point_to_guides(&document, in_window); };
     set_cursor(cursor_of_drag(handle, press.modifiers & cmdKey), true);
-    const std::unique_ptr<OutlineDrag> drag = begin_handle_drag(document, place_of(place), handle, press.modifiers);
+    const std::vector<shape*> shapes = unlocked_selected_shapes(document);
+    const bool is_grabbed = shapes.size() == 1 && !(press.modifiers & cmdKey);
+    const TNxPoint start =
+        is_grabbed ? place_of_handle(handle, extent_of(shapes)) : snap_point_to_guides(&document, place);
+    const HeldHandle held(document, start, place);
+    const std::unique_ptr<OutlineDrag> drag = begin_handle_drag(document, start, handle, press.modifiers);
     while (wait_click_or_drag(place) == MouseWait::Moved) {
-        drag->Move(place_of(place));
+        drag->Move(is_grabbed ? held.PlaceAt(place) : snap_point_to_guides(&document, place));
         show_now(document);
     }
     drag->End();

@@ -1,5 +1,6 @@
 #include "tavolin/text/text_drags.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port_scopes.h"
@@ -68,9 +69,9 @@ PlanePoint document_place(const text_cruiser& layer, Point in_window)
     return in_pixels(snap_point_to_guides(&document, in_window));
 }
 
-// Tells `move` every new place in the document, until the release. It answers whether it changed anything.
+// Tells `move` every new place of the pointer, until the release. It answers whether it changed anything.
 template <class Move>
-bool follow_drag(text_cruiser& layer, Point pressed, const Move& move)
+bool follow_pointer(text_cruiser& layer, Point pressed, const Move& move)
 {
     const CurrentPort port(layer.text->document->window);
     Point pointer = pressed;
@@ -80,10 +81,17 @@ bool follow_drag(text_cruiser& layer, Point pressed, const Move& move)
         if (!begun)
             continue;
         const TextRedraw redraw(*layer.text);
-        changed |= move(document_place(layer, pointer));
+        changed |= move(pointer);
         update_layer_position_readout(true);
     }
     return changed;
+}
+
+// The same with its place in the document.
+template <class Move>
+bool follow_drag(text_cruiser& layer, Point pressed, const Move& move)
+{
+    return follow_pointer(layer, pressed, [&](Point pointer) { return move(document_place(layer, pointer)); });
 }
 
 float wrapped_angle(double angle)
@@ -210,17 +218,20 @@ bool scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
         return false;
     const ScaleHandle& dragged = scale_handles[handle];
     text_block& text = *layer.text;
-    const TextRect area = layer_rect(layer);
-    const PlanePoint anchor = place_on(area, -dragged.side_h, -dragged.side_v);
+    const TextRect area = layer_rect(layer), letters = text.outline_bounds.IsEmpty() ? area : text.outline_bounds;
+    const PlanePoint anchor = place_on(letters, -dragged.side_h, -dragged.side_v);
+    const PlanePoint handle_place = place_on(area, dragged.side_h, dragged.side_v);
+    const PlanePoint grabbed = place_on(letters, dragged.side_h, dragged.side_v), rim = handle_place - grabbed;
     const Point pressed = window_place(layer, press);
-    const PlanePoint start = document_place(layer, pressed) - anchor, origin = text.curve.Origin() - anchor;
+    const HeldHandle held(*text.document, {to_fixed(handle_place.x), to_fixed(handle_place.y)}, pressed);
+    const PlanePoint start = grabbed - anchor, origin = text.curve.Origin() - anchor;
     const LetterStyle style_before = text.style;
     const DTCurveTransformation curve_before = text.curve;
     const bool keeps_shape = current_modifiers() & shiftKey && dragged.side_h && dragged.side_v;
     FrameDrag drag(layer);
     set_cursor(dragged.cursor);
-    const bool changed = follow_drag(layer, pressed, [&](PlanePoint place) {
-        const PlanePoint now = place - anchor;
+    const bool changed = follow_pointer(layer, pressed, [&](Point pointer) {
+        const PlanePoint now = in_pixels(held.PlaceAt(pointer)) - rim - anchor;
         double x = dragged.side_h && start.x != 0 ? now.x / start.x : 1;
         double y = dragged.side_v && start.y != 0 ? now.y / start.y : 1;
         if (keeps_shape) {

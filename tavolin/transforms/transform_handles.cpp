@@ -77,16 +77,25 @@ struct HandleDrag {
     bool constrained = false;
 };
 
+// Of the source. The middles of its sides, too.
+TNxPoint place_of_handle(int handle, const Rect& source)
+{
+    const bool on_left = handle <= kTopLeft, on_right = handle >= kTopRight && handle <= kBottomRight;
+    const bool on_top = handle >= kTopLeft && handle <= kTopRight;
+    const bool on_bottom = handle == kBottomLeft || handle >= kBottomRight;
+    const auto place = [](bool first, bool last, int from, int to) {
+        return (first ? 2 * from : last ? 2 * to : from + to) * 0x8000;
+    };
+    return {place(on_left, on_right, source.left, source.right), place(on_top, on_bottom, source.top, source.bottom)};
+}
+
 // The corner or side opposite stays.
 layer_transform scaled(const HandleDrag& drag)
 {
     const Rect& source = drag.source;
-    const bool from_left = drag.handle >= kTopRight && drag.handle <= kBottomRight;
-    const bool from_top = drag.handle == kBottomLeft || drag.handle == kBottomRight || drag.handle == kBottom;
     const bool across = drag.handle != kTop && drag.handle != kBottom;
     const bool down = drag.handle != kLeft && drag.handle != kRight;
-    const TNxPoint anchor = {(from_left ? source.left : source.right) * 65536,
-                             (from_top ? source.top : source.bottom) * 65536};
+    const TNxPoint anchor = place_of_handle((drag.handle + 4) % 8, source);
     const TNxPoint from = transform_unmap_point(drag.before, drag.start);
     const TNxPoint to = transform_unmap_point(drag.before, drag.now);
     const auto factor = [](Fixed before, Fixed after, bool scales) {
@@ -177,22 +186,24 @@ DragKind kind_of_drag(int handle, bool command)
 
 void drag_reference_layer(canvas& document, layer& object, int handle, const EventRecord& press)
 {
-    const DragKind kind = kind_of_drag(handle, press.modifiers & cmdKey);
-    const auto place_of = [&document](Point window_point) { return snap_point_to_guides(&document, window_point); };
+    const bool scales = !(press.modifiers & cmdKey);
+    const DragKind kind = kind_of_drag(handle, !scales);
     Point pointer = press.where;
     GlobalToLocal(&pointer);
     HandleDrag drag;
     drag.before = object.transform;
     drag.source = source_of_reference(object)->bounds;
     drag.handle = handle;
-    drag.start = place_of(pointer);
+    drag.start = scales ? transform_map_point(drag.before, place_of_handle(handle, drag.source))
+                        : snap_point_to_guides(&document, pointer);
+    const HeldHandle held(document, drag.start, pointer);
     set_cursor(kind.cursor, true);
     layer_transform changed = drag.before;
     bool is_rough = false;
     {
         ReferencePreview preview(document, object);
         while (wait_click_or_drag(pointer) == MouseWait::Moved) {
-            drag.now = place_of(pointer);
+            drag.now = scales ? held.PlaceAt(pointer) : snap_point_to_guides(&document, pointer);
             drag.constrained = current_modifiers() & shiftKey;
             layer_transform next = kind.change(drag);
             if (next == changed || transform_is_singular(next))

@@ -1,8 +1,18 @@
 #include "tavolin/views/rulers.h"
 
 #include "tavolin/base/dialogs/units.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/document/guide_snapping.h"
+#include "tavolin/document/layer_transform.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/ruler_guides.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/document/shape_outline.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/text/text_layers.h"
+#include "tavolin/text/text_object.h"
+#include "tavolin/text/text_typing.h"
+#include "tavolin/transforms/reference_layers.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/guides.h"
 #include "tavolin/views/ruler_scale.h"
@@ -188,4 +198,60 @@ TEST_F(RulersOnScreen, PointsSnapToTheFirstGuideInReach)
 
     // The right edge of what is dragged: 40 wide, held 10 from the left.
     EXPECT_EQ(snap_moving_bounds_to_guides(*document, {30, 72}, {0, 0, 20, 40}, {5, 10}), (Point{30, 70}));
+}
+
+TEST_F(RulersOnScreen, WhatIsScaledComesToGuidesWhereverItsHandleIsPressed)
+{
+    add_guide(document, pixels(300), true);
+    add_guide(document, pixels(200), false);
+    document->guides.shown = document->guides.snap = true;
+    const auto pull = [&](const cruiser& object, int beside) {
+        const Rect before = object.bounds;
+        Drag({int16_t(before.bottom + beside), int16_t(before.right - beside)},
+             {int16_t(200 + beside), int16_t(300 - beside)});
+        const auto* const box = dynamic_cast<const shape*>(&object);
+        EXPECT_NEAR(box ? box->extent.right : object.bounds.right * 65536, pixels(300), 256) << beside;
+        EXPECT_NEAR(box ? box->extent.bottom : object.bounds.bottom * 65536, pixels(200), 256) << beside;
+        EXPECT_EQ(object.bounds.left, before.left) << beside;
+        EXPECT_EQ(object.bounds.top, before.top) << beside;
+    };
+    for (const int stroke : {0, 3, 31})
+        for (const int beside : {-3, 0, 2}) {
+            auto* const box = new shape;
+            constexpr Fixed left = 50 << 16, top = 50 << 16, right = 150 << 16, bottom = 120 << 16;
+            const TNxPoint corners[] = {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+            for (size_t i = 0; i < 4; ++i)
+                box->points.push_back({0, corners[i], corners[i], corners[(i + 1) % 4]});
+            box->flags = stroke ? shape_flag::stroked : shape_flag::filled;
+            box->stroke_width = stroke * 2 * 65536;
+            refresh_shape(*box);
+            put_layer(*box, top_of(*document));
+            select_layer(document, box);
+            new_tool(ToolKind::LayerAdjuster);
+            screen.RunUntilIdle();
+            pull(*box, beside);
+        }
+
+    canvas* const placed = new_document(100, 100, L"", 0xFF0000, false);
+    ASSERT_TRUE(place_image_reference(*document, placed, {transform_at({0, 0}, {50 * 65536, 50 * 65536})}, ""));
+    screen.RunUntilIdle();
+    pull(*document->current_layer, 2);
+    new_tool(ToolKind::Brush);
+}
+
+TEST_F(RulersOnScreen, TextsComeToGuidesWhereverTheirHandleIsPressed)
+{
+    add_guide(document, pixels(400), true);
+    document->guides.shown = document->guides.snap = true;
+    text_cruiser* const text = add_text_layer(*document, {100 << 16, 150 << 16});
+    for (const wchar_t letter : std::wstring(L"June"))
+        text_layer_insert(document, letter);
+    new_tool(ToolKind::LayerAdjuster);
+    screen.RunUntilIdle();
+    const Rect before = text->bounds;
+    const auto middle = int16_t((before.top + before.bottom) / 2);
+    Drag({middle, int16_t(before.right - 3)}, {middle, 397});
+    EXPECT_NEAR(text->bounds.right, 400, 1);
+    EXPECT_NEAR(text->bounds.left, before.left, 1);
+    new_tool(ToolKind::Brush);
 }
