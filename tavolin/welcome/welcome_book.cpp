@@ -15,6 +15,7 @@
 #include "tavolin/upcalls/first_document.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/quitting.h"
+#include "tavolin/upcalls/window_procedures.h"
 
 #include <algorithm>
 
@@ -45,7 +46,7 @@ bool run_pending_welcome_command()
 // True: it was there, and the painter has done with it.
 bool show_welcome_book(WelcomePage page)
 {
-    if (book || feature_enabled("Chromeless-Mode"))
+    if (book || feature_enabled("Chromeless-Mode") || dropped_files_wait()) // they want to be seen
         return false;
     pending = {};
     book = std::make_unique<CWelcomeDialog>(page);

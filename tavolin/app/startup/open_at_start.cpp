@@ -14,7 +14,10 @@
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/touch/tactiva.h"
 #include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/window_procedures.h"
 #include "tavolin/welcome/welcome_book.h"
+
+#include <utility>
 
 namespace
 {
@@ -60,12 +63,23 @@ bool open_first_document()
     return true;
 }
 
+static bool paper_waits = false;
+
 void open_first_paper()
 {
+    paper_waits = dropped_files_wait();
+    if (paper_waits)
+        return;
     RECT inside;
     GetClientRect(program_windows().client, &inside);
     NewDocument first; // shown whole at 100%
     first.width = inside.right - GetSystemMetrics(SM_CXVSCROLL);
     first.height = inside.bottom - GetSystemMetrics(SM_CYHSCROLL);
     open_new_document(first);
+}
+
+void open_paper_that_waited()
+{
+    if (std::exchange(paper_waits, false))
+        open_first_paper();
 }

@@ -146,6 +146,7 @@ bool save_application_state()
     if (!save_current_color_set() && message_box_by_key("Color Set Not Kept", MessageBoxType::NoYes) != yes)
         return false;
     playback_end(true); // one may pause: what is kept now is the painter's
+    show_script_transport();
     put_current_tool_away();
     save_state_of_work();
     return true;

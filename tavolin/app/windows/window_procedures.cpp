@@ -15,12 +15,14 @@
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/base/windows/window_kinds.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/touch/tactiva.h"
 #include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/first_document.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/palettes.h"
 #include "tavolin/upcalls/quitting.h"
@@ -345,6 +347,7 @@ void handle_dropped_files(HDROP drop)
     SetForegroundWindow(menu_bar_is_modal() ? nullptr : program_windows().main);
     std::ranges::transform(drop->paths, std::back_inserter(dropped_files), without_quotes);
     DragFinish(drop);
+    close_welcome_book();    // it has no quiet moments
     PPostEvent(osEvt, 0, 0); // the loop has a quiet moment soon, but first come the keys that were pressed before
 }
 
@@ -359,9 +362,11 @@ bool dropped_files_wait()
 void open_dropped_files()
 {
     static bool opening = false;
-    if (!dropped_files.empty())
-        close_welcome_book(); // and they open when it is gone
-    if (opening || menu_bar_is_modal() || is_document_busy())
+    if (dropped_files.empty() || opening)
+        return;
+    if (touch_mode_is_on() && !current_document())
+        get_tactiva().CloseDialog(); // that asks what to paint on
+    if (menu_bar_is_modal() || is_document_busy())
         return;
     opening = true;
     while (!dropped_files.empty()) {
@@ -370,4 +375,6 @@ void open_dropped_files()
         open_outside_file(path);
     }
     opening = false;
+    if (!current_document()) // some files are damaged, or no pictures
+        touch_mode_is_on() ? void(get_tactiva().OpenGettingStartedIfIdle()) : open_paper_that_waited();
 }
