@@ -23,7 +23,6 @@ namespace
 constexpr uint32_t paper = 0xFFFFFF;
 constexpr uint32_t ink = 0x1E1E1E;
 constexpr int stripe_width = 5;
-constexpr float least_own_colour = 0.05f; // below, a brush only spreads what is there
 
 // What a cloner copies is not known yet, and nothing is wet: previews show the same stroke in ink, or erasing it.
 PaintMethod method_of_preview(const BrushVariant& variant)

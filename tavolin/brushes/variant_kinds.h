@@ -22,6 +22,9 @@ PaintBuildup classify_method(const BrushVariant& variant);
 // Whether a classic dab lays its paint by a method that depends on what lies below.
 bool variant_dab_method_test(const BrushVariant& variant);
 
+// A share of its own colour from 0 to 1 (`resat`). Below this, a brush only spreads what is there.
+inline constexpr float least_own_colour = 0.05f;
+
 // Pencils, chalks and the like, which catch the paper and build up along the way; and erasers.
 bool paints_with_dry_stick(const BrushVariant& variant);
 

@@ -36,6 +36,7 @@
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/drawn_layers.h"
 
@@ -276,20 +277,56 @@ bool paints_layer_mask(const canvas& document)
     return channel && channel->kind == ChannelKind::LayerMask;
 }
 
-// Whether the current layer, or the document without one, shows all of a stroke and stays what it is.
+// Others erase or spread what is there already.
+bool lays_paint(const BrushVariant& brush)
+{
+    if (brush.dab_type == DabType::Eraser || find_method(brush.pen_type).category == MethodCategory::Eraser ||
+        brush.pen_type == PaintMethod::WetRemoveDensity || brush.pen_type == PaintMethod::DigitalWetRemoveDensity)
+        return false;
+    return brush.resat >= least_own_colour || brush.clone_sample || is_cloning_method(brush) ||
+           painted_stroke(brush) == StrokeType::DuridAzar;
+}
+
+// Whether paint looks on it as it would on the canvas.
+bool shows_paint(const cruiser& item, const BrushVariant& brush)
+{
+    if (item.layer_mask && item.layer_mask->mask_enabled)
+        return false;
+    const auto* const pixels = dynamic_cast<const layer*>(&item);
+    if (!pixels)
+        return true;
+    const bool dyes = is_water_color_variant(brush) || classify_method(brush) != PaintBuildup::Covers;
+    return pixels->opacity == 0xFFFF &&
+           (is_normal_method(pixels->composite_method) || (pixels->composite_method == dye_method && dyes));
+}
+
+// Whether the current layer, or the document without one, shows all of a stroke and stays what it is. Who works on
+// paint means the layer that has it.
 bool takes_whole_stroke(const canvas& document)
 {
+    const BrushVariant& brush = current_variant();
     const cruiser* const current = document.current_layer;
     if (!current)
         return !document.IsHidden();
     for (const cruiser* item = current; item; item = group_around(*item))
-        if (item->IsHidden() || (item->layer_mask && item->layer_mask->mask_enabled))
+        if (item->IsHidden() || (lays_paint(brush) && !shows_paint(*item, brush)))
             return false;
-    const bool erases = current_variant().dab_type == DabType::Eraser;
+    const bool erases = brush.dab_type == DabType::Eraser;
     return !layer_is_locked(*current) &&
            (is_plain_image(*current) ||
-            (current->type == CruiserType::WaterColor && (erases || is_water_color_variant(current_variant()))) ||
-            (current->type == CruiserType::LiquidInk && (erases || is_liquid_ink_variant(current_variant()))));
+            (current->type == CruiserType::WaterColor && (erases || is_water_color_variant(brush))) ||
+            (current->type == CruiserType::LiquidInk && (erases || is_liquid_ink_variant(brush))));
+}
+
+// The Brush Creator has no list of layers, and what erases there, or clears it, means all that is seen.
+bool has_paper_in_brush_creator(canvas& document, StrokeCaller)
+{
+    const BrushVariant& brush = current_variant();
+    const bool fits_layer = (is_water_color_variant(brush) && current_layer_is(document, CruiserType::WaterColor)) ||
+                            (is_liquid_ink_variant(brush) && current_layer_is(document, CruiserType::LiquidInk));
+    if (brush_creator_is_active() && !fits_layer && !list_is_empty(&document.members))
+        drop_all_layers(&document, true);
+    return true;
 }
 
 // Any stroke is seen, and leaves texts and the like as they are.
@@ -396,6 +433,7 @@ struct StrokeCheck {
 constexpr StrokeCheck stroke_checks[] = {
     {dab_is_built, StrokeVerdict::Skip},
     {has_clone_source, StrokeVerdict::Skip},
+    {has_paper_in_brush_creator, StrokeVerdict::Skip},
     {has_layer_for_fingers, StrokeVerdict::Refuse},
     {has_water_color_layer, StrokeVerdict::Refuse},
     {has_liquid_ink_layer, StrokeVerdict::Refuse},

@@ -16,8 +16,9 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/views/brush_creator_pad.h"
 #include "tests/tavolin/document/document_fixture.h"
-#include "tests/tavolin/painting/painter.h"
+#include "tests/tavolin/views/document_window_fixture.h"
 
 #include <algorithm>
 
@@ -286,6 +287,33 @@ TEST_F(PaintedStroke, OnAShapeMakesALayerAboveIt)
     EXPECT_EQ(document->members.prev->prev, static_cast<ListLink*>(outline));
     const auto& painted = dynamic_cast<const layer&>(*document->current_layer);
     EXPECT_EQ(painted.pixels->GetPixel(150 - painted.origin_v, 300 - painted.origin_h), 0u);
+}
+
+// There is no list of layers.
+TEST_F(DocumentOnScreen, AllBrushesPaintInTurnInTheBrushCreator)
+{
+    const auto creator = new_brush_creator(Area(), false);
+    creator->Activate(true);
+    BrushVariant water = PlainBrush(), ink = PlainBrush();
+    water.pen_type = PaintMethod::GrainWetSubtractive;
+    water.wet = true;
+    water.wetness = 30;
+    water.dry_rate = 0.1f;
+    ink.dab_type = DabType::LiquidInkCamelHair;
+    ink.liquid_ink_type = LiquidInkType::InkPlusColor;
+    ink.volume = ink.min_volume = ink.min_feature_size = 1;
+    ink.feature_size = 4;
+    ink.bristle_fraction = 0.5f;
+    int16_t v = 20;
+    for (const BrushVariant& brush : {water, PlainBrush(), ink, water, PlainBrush()}) {
+        Use(brush);
+        EXPECT_TRUE(check_stroke_preconditions(StrokeCaller::Pen)) << v;
+        Stroke({At(50, v), At(550, v)});
+        v += 50;
+    }
+    EXPECT_TRUE(list_is_empty(&document->members));
+    for (const int16_t painted : {20, 70, 120, 170, 220})
+        EXPECT_NE(Pixel(300, painted), 0xFFFFFFu) << painted;
 }
 
 TEST_F(PaintedStroke, HasTheSizeOfAStepThatStillWaited)

@@ -2,14 +2,19 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/features.h"
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/commands/document_commands.h"
 #include "tavolin/document/automatic_names.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/framework/widgets/touch_inertia.h"
+#include "tavolin/io/document_writers.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/window_procedures.h"
+#include "tests/platform/temporary_folder.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/document/every_layer.h"
@@ -180,7 +185,9 @@ TEST_F(TouchPainting, GetsALayerWhereTheChosenOneWouldHideItOrBecomePixels)
         return taking;
     };
     const auto of_type = [&](CruiserType type) { return *std::ranges::find(all, type, &cruiser::type); };
-    cruiser* const painted = static_cast<cruiser*>(document->members.next);
+    layer* const painted = static_cast<layer*>(document->members.next);
+    painted->composite_method = 0;
+    painted->opacity = 0xFFFF;
     BrushVariant eraser = PlainBrush(), water = PlainBrush();
     eraser.dab_type = DabType::Eraser;
     water.pen_type = PaintMethod::GrainWetSubtractive;
@@ -192,6 +199,68 @@ TEST_F(TouchPainting, GetsALayerWhereTheChosenOneWouldHideItOrBecomePixels)
     document->flags |= cruiser_flag::hidden;
     EXPECT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
     EXPECT_TRUE(document->current_layer);
+}
+
+TEST_F(TouchPainting, LaysPaintWhereItIsSeenAndWorksOnPaintWhereItIs)
+{
+    BrushVariant pencil = PlainBrush(), marker = PlainBrush(), eraser = PlainBrush(), blender = PlainBrush();
+    marker.pen_type = PaintMethod::GrainPenSubtractive;
+    eraser.pen_type = PaintMethod::Eraser;
+    blender.resat = 0;
+    const struct {
+        const char* name;
+        void (*change)(layer& chosen);
+        bool pencil_stays, marker_stays;
+    } looks[] = {
+        {"plain", [](layer&) {}, true, true},
+        {"faint", [](layer& chosen) { chosen.opacity = 0x2000; }, false, false},
+        {"soft light", [](layer& chosen) { chosen.composite_method = 12; }, false, false},
+        {"dye", [](layer& chosen) { chosen.composite_method = 1; }, false, true},
+        {"masked",
+         [](layer& chosen) {
+             ASSERT_TRUE(create_layer_mask_channel(&chosen, chosen.bounds, {0, 0, 300, 600}, 255));
+             chosen.layer_mask->mask_enabled = true;
+         },
+         false, false},
+    };
+    for (const auto& look : looks) {
+        layer* const chosen = AddLayer();
+        chosen->opacity = 0xFFFF;
+        look.change(*chosen);
+        const auto stays = [&](const BrushVariant& brush) {
+            Use(brush);
+            set_current_layer(document, chosen);
+            EXPECT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+            return document->current_layer == chosen;
+        };
+        EXPECT_EQ(stays(pencil), look.pencil_stays) << look.name;
+        EXPECT_EQ(stays(marker), look.marker_stays) << look.name;
+        EXPECT_TRUE(stays(eraser)) << look.name;
+        EXPECT_TRUE(stays(blender)) << look.name;
+    }
+}
+
+// A file that another program hands over while the first page asks what to paint on.
+TEST_F(DocumentOnScreen, InTouchModeAFileOpensInPlaceOfTheFirstPage)
+{
+    const AlertSilence silence;
+    const TemporaryFolder folder;
+    std::ofstream file(folder / "Bird.png", std::ios::binary);
+    ASSERT_EQ(write_png_document(file, *document, {}), SaveResult::Saved);
+    file.close();
+    close_all_documents(false);
+    Feature::Instance().Add("Chromeless-Mode");
+    ASSERT_TRUE(get_tactiva().OpenGettingStartedIfIdle());
+    const auto drop = [&](const char* name) {
+        handle_dropped_files(new DroppedFiles{{to_wide(folder / name)}, {}});
+        open_dropped_files();
+    };
+    drop("None.png");
+    EXPECT_TRUE(menu_bar_is_modal()) << "the page is back";
+    drop("Bird.png");
+    EXPECT_EQ(open_documents().size(), 1u);
+    EXPECT_FALSE(menu_bar_is_modal());
+    Feature::Instance().Remove("Chromeless-Mode");
 }
 
 TEST(TouchTitles, LoseTheirMiddle)
