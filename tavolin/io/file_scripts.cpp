@@ -97,7 +97,10 @@ bool script_open(const ScriptCall& call)
                script_print_line("daubery5_open convert_paths " + std::to_string(record.convert_paths) + ' ' +
                                  script_quoted(record.path));
     case ScriptMode::PlayBack:
-        return record.Read(call) && play_open(record);
+        if (!record.Read(call) || !play_open(record))
+            return false;
+        call.node->missing_picture.reset(); // also when this one was in front already
+        return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
     }

@@ -474,7 +474,8 @@ void forget_played_document(const canvas* released)
 {
     playback().before_pause.Forget(released);
     for (const auto& node : playback().running) {
-        std::erase_if(node->pictures, [released](const auto& known) { return known.second == released; });
+        if (std::erase_if(node->pictures, [released](const auto& known) { return known.second == released; }))
+            node->pictures.emplace("\n", nullptr); // it still knows some: no picture is called so
         std::ranges::replace(node->undo_groups, released, nullptr);
         if (node->document == released)
             node->document = nullptr;

@@ -377,6 +377,29 @@ TEST_F(BroughtPictures, CloneSourcesWhereThereIsNone)
     EXPECT_EQ(Look()[0], 0xFF0000u);
 }
 
+const std::string stroke = "stroke_start\npnt x 5 y 20 time 0\npnt x 55 y 20 time 9\nstroke_end\n";
+
+TEST_F(BroughtPictures, WhatWasMeantForAMissingOneIsLeftOutAfterTheKnownOneWasClosed)
+{
+    canvas* const known = new_document(300, 600, L"Alpha", 0xFFFFFF, false);
+    ASSERT_TRUE(open_document_window(known));
+    play_text("picture_name \"Alpha\"\nclose\nchange_file \"Beta\"\n" + stroke);
+    EXPECT_EQ(open_documents(), std::vector{document});
+    EXPECT_TRUE(document->history.undo.empty());
+}
+
+TEST_F(BroughtPictures, AFileThatIsInFrontAlreadyIsPaintedAfterAMissingOne)
+{
+    const std::string path = PictureFile("harbour.png", 0xFFFFFF);
+    const std::string open = "open \"" + path + "\"\n";
+    play_text(open);
+    canvas* const harbour = current_document();
+    ASSERT_NE(harbour, document);
+    play_text("picture_name \"Alpha\"\nchange_file \"Beta\"\n" + stroke + open + stroke);
+    EXPECT_EQ(current_document(), harbour);
+    EXPECT_EQ(harbour->history.undo.size(), 1u);
+}
+
 TEST_F(BroughtPictures, ThePainterGoesOnTracing)
 {
     Record();
