@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/events.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/pixels/colour_blending.h"
@@ -169,7 +170,8 @@ void fill_from_point(canvas* document, Point point, const std::optional<Rect>& l
     const BusyCursor busy;
     const Point seed = {to_short(point.v - place.top), to_short(point.h - place.left)};
     const bool between_lines = fills_between_lines(*document, *target);
-    if (picture_has_selection(document) && !between_lines) {
+    // In the simplified edition, no command shows or ends the selections of opened pictures.
+    if (picture_has_selection(document) && !between_lines && !feature_enabled("Drafton-UI")) {
         if (fill_selection_at(*document, *target, point))
             record_click(*target, seed, {});
         return;

@@ -4,6 +4,7 @@
 #include "bristlon/store/clone.h"
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layers.h"
@@ -132,6 +133,18 @@ TEST_F(Filling, FillsTheSelectionThatIsClickedOrAllAroundIt)
     fill_from_point(document.get(), {50, 50});
     EXPECT_EQ(At(150, 150), 0x808080u);
     EXPECT_EQ(At(50, 250), red);
+}
+
+TEST_F(Filling, StopsAtLinesInTheSimplifiedEditionWhichEndsNoSelection)
+{
+    fill(*document, {195, 0, 205, 600}, 0);
+    make_rectangle_selection(document.get(), {100, 100, 300, 300}, SelectionMode::Replace);
+    Feature::Instance().Add("Drafton-UI");
+    fill_from_point(document.get(), {150, 150});
+    Feature::Instance().Remove("Drafton-UI");
+    EXPECT_EQ(At(150, 150), red);
+    EXPECT_EQ(At(150, 200), 0u);
+    EXPECT_EQ(At(150, 250), white);
 }
 
 TEST_F(Filling, TurnsAGradientAroundTheClickInASelection)
