@@ -3,6 +3,7 @@
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/variant_swap.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/upcalls/brush_feedback.h"
 
 #include <algorithm>
 #include <optional>
@@ -24,7 +25,8 @@ void begin_ink_eraser()
     const canvas* const document = current_document();
     BrushVariant& brush = get_variant_swap().ToolVariantOrCurrent();
     const cruiser* const target = document ? document->current_layer : nullptr;
-    if (!target || target->type != CruiserType::LiquidInk || brush.dab_type != DabType::Eraser)
+    if (!target || target->type != CruiserType::LiquidInk || brush.dab_type != DabType::Eraser ||
+        brush_creator_is_active()) // where it erases whatever is seen
         return;
     replaced = {brush.feature_size, brush.bristle_fraction, brush.liquid_ink_type};
     brush.dab_type = DabType::LiquidInkCamelHair;

@@ -324,7 +324,7 @@ bool has_paper_in_brush_creator(canvas& document, StrokeCaller)
     const BrushVariant& brush = current_variant();
     const bool fits_layer = (is_water_color_variant(brush) && current_layer_is(document, CruiserType::WaterColor)) ||
                             (is_liquid_ink_variant(brush) && current_layer_is(document, CruiserType::LiquidInk));
-    if (brush_creator_is_active() && !fits_layer && !list_is_empty(&document.members))
+    if (brush_creator_is_active() && !fits_layer)
         drop_all_layers(&document, true);
     return true;
 }

@@ -13,6 +13,7 @@
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_removal.h"
 #include "tavolin/layers/operation_target.h"
@@ -25,6 +26,7 @@
 #include "tavolin/shapes/point_deletion.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/selections.h"
 
@@ -274,6 +276,8 @@ void clear_selection_contents()
     canvas* const document = current_document();
     if (!document || delete_points_of_tool(*document) || refuse_erasing(*document))
         return;
+    if (brush_creator_is_active()) // nobody chooses layers there
+        drop_all_layers(document, true);
     const Erased erased = erase_selection(*document, clear_opcode, Selection::Stays);
     if (erased == Erased::NotPossible)
         delete_layers(*document);

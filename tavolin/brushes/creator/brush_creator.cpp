@@ -7,6 +7,7 @@
 #include "tavolin/brushes/creator/samples_palette.h"
 #include "tavolin/commands/command_items.h"
 #include "tavolin/document/canvas_grid.h"
+#include "tavolin/layers/layer_dropping.h"
 #include "tavolin/painting/digital_wet_commands.h"
 #include "tavolin/palettes/palette_table.h"
 #include "tavolin/palettes/palettes.h"
@@ -92,6 +93,7 @@ public:
     void ClearPad() override
     {
         dry_digital_wet_now();
+        drop_all_layers(m_pad.GetPicture(), true);
         clear_document(*m_pad.GetPicture());
     }
 

@@ -294,7 +294,7 @@ TEST_F(DocumentOnScreen, AllBrushesPaintInTurnInTheBrushCreator)
 {
     const auto creator = new_brush_creator(Area(), false);
     creator->Activate(true);
-    BrushVariant water = PlainBrush(), ink = PlainBrush();
+    BrushVariant water = PlainBrush(), ink = PlainBrush(), eraser = PlainBrush();
     water.pen_type = PaintMethod::GrainWetSubtractive;
     water.wet = true;
     water.wetness = 30;
@@ -304,16 +304,22 @@ TEST_F(DocumentOnScreen, AllBrushesPaintInTurnInTheBrushCreator)
     ink.volume = ink.min_volume = ink.min_feature_size = 1;
     ink.feature_size = 4;
     ink.bristle_fraction = 0.5f;
+    eraser.dab_type = DabType::Eraser;
+    eraser.pen_type = PaintMethod::Eraser;
     int16_t v = 20;
-    for (const BrushVariant& brush : {water, PlainBrush(), ink, water, PlainBrush()}) {
+    for (const BrushVariant& brush : {water, PlainBrush(), water, PlainBrush(), ink}) {
         Use(brush);
         EXPECT_TRUE(check_stroke_preconditions(StrokeCaller::Pen)) << v;
         Stroke({At(50, v), At(550, v)});
         v += 50;
     }
+    Use(eraser);
+    Drag({10, 300}, {290, 300});
     EXPECT_TRUE(list_is_empty(&document->members));
-    for (const int16_t painted : {20, 70, 120, 170, 220})
-        EXPECT_NE(Pixel(300, painted), 0xFFFFFFu) << painted;
+    for (const int16_t painted : {20, 70, 120, 170, 220}) {
+        EXPECT_NE(Pixel(200, painted), 0xFFFFFFu) << painted;
+        EXPECT_EQ(Pixel(300, painted), 0xFFFFFFu) << painted;
+    }
 }
 
 TEST_F(PaintedStroke, HasTheSizeOfAStepThatStillWaited)
