@@ -66,6 +66,8 @@ TEST_F(Impasto, KeepsItsHeightHoweverLongTheStrokeIs)
             brush.z_drawing_mask = uint16_t(ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth | way);
             brush.z_drawing_type = ImpastoDepthMethod::Pen;
             brush.depth = 1;
+            brush.radius = 20;
+            brush.advance = 0.02f;
             brush.smoothing = smoothing;
             Use(brush);
             const layer* const target = AddLayer();
