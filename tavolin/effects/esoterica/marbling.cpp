@@ -19,6 +19,16 @@ double share_of(double value)
     return value > 0 ? std::min(value, 1.0) : 0;
 }
 
+// Between two entries of a table.
+double value_at(const std::vector<float>& table, double place)
+{
+    const size_t last = table.size() - 1;
+    place = std::clamp(place, 0.0, double(last));
+    const auto first = size_t(place);
+    const double here = double(table[first]), next = double(table[std::min(first + 1, last)]);
+    return here + (next - here) * (place - double(first));
+}
+
 // Paint cannot be pulled out of the picture: near its end it lags behind.
 double held_back(double along, bool forwards)
 {
@@ -73,7 +83,7 @@ DraggedRake::DraggedRake(const Rake& rake)
 
 double DraggedRake::WaveAt(double along) const
 {
-    return m_wave.empty() ? 0 : double(m_wave[size_t(std::min(int(share_of(along) * wave_steps), wave_steps - 1))]);
+    return m_wave.empty() ? 0 : value_at(m_wave, share_of(along) * wave_steps);
 }
 
 PlanePoint DraggedRake::SourceOf(PlanePoint place) const
@@ -83,8 +93,7 @@ PlanePoint DraggedRake::SourceOf(PlanePoint place) const
     const double teeth = (across - m_first_tooth - wave) * m_teeth;
     const int whole = int(teeth) - (teeth < 0);
     const double between = teeth - whole; // two teeth, where the pull is least
-    const int step = std::clamp(int(between * pull_steps), 0, pull_steps - 1);
-    along = held_back(along + double(m_pull[size_t(step)]), m_forwards);
+    along = held_back(along + value_at(m_pull, between * pull_steps - 0.5), m_forwards);
     across = share_of(across - wave + WaveAt(along));
     return m_horizontal ? PlanePoint{along, across} : PlanePoint{across, along};
 }

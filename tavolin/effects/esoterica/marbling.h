@@ -17,6 +17,8 @@ struct Rake {
     float waviness = 0.5f; // how far the teeth swing, in spacings
     float wavelength = 0.25f;
     float phase = 0; // in waves
+
+    bool operator==(const Rake&) const = default;
 };
 
 struct MarblingRecipe {

@@ -69,8 +69,9 @@ public:
 
     bool Run() { return m_dialog.Run(); }
 
-    MarblingRecipe Recipe() const
+    MarblingRecipe Recipe()
     {
+        KeepShownRake();
         MarblingRecipe recipe = m_recipe;
         if (recipe.rakes.empty())
             recipe.rakes.push_back(ShownRake());
@@ -84,8 +85,9 @@ private:
     void AddButtons()
     {
         m_dialog.AddButton(kAdd, [this] {
-            m_recipe.rakes.push_back(ShownRake());
+            m_recipe.rakes.emplace_back();
             m_current = m_recipe.rakes.size();
+            TakeShownRake();
             ShowNumbers();
         });
         m_dialog.AddButton(kClear, [this] {
@@ -95,10 +97,7 @@ private:
         });
         m_dialog.AddButton(kPrevious, [this] { GoTo(m_current - 1); });
         m_dialog.AddButton(kNext, [this] { GoTo(m_current + 1); });
-        m_dialog.AddButton(kUpdate, [this] {
-            if (m_current > 0)
-                m_recipe.rakes[m_current - 1] = ShownRake();
-        });
+        m_dialog.AddButton(kUpdate, [this] { TakeShownRake(); });
         m_dialog.AddButton(kLoad, [this] {
             if (const std::optional<MarblingRecipe> recipe = ChooseRecipe()) {
                 m_recipe = *recipe;
@@ -137,7 +136,22 @@ private:
             m_values[i] = Fixed(std::lround(std::clamp(shown, double(range.minimum), double(range.maximum))));
         }
         m_direction = int16_t((rake.horizontal ? kRightwards : kDownwards) + (rake.pull < 0));
+        m_as_shown = ShownRake();
         m_dialog.RefreshItems();
+    }
+
+    void TakeShownRake()
+    {
+        m_as_shown = ShownRake();
+        if (m_current > 0)
+            m_recipe.rakes[m_current - 1] = m_as_shown;
+    }
+
+    // What is seen is what comes out. A rake that was only looked at stays as it is: the sliders round.
+    void KeepShownRake()
+    {
+        if (ShownRake() != m_as_shown)
+            TakeShownRake();
     }
 
     void ShowRecipe()
@@ -158,6 +172,7 @@ private:
     {
         if (number < 1 || number > m_recipe.rakes.size())
             return;
+        KeepShownRake();
         m_current = number;
         ShowRake(m_recipe.rakes[number - 1]);
         ShowNumbers();
@@ -197,6 +212,7 @@ private:
     EffectPresets m_recipes{recipe_type};
     MarblingRecipe m_recipe;
     size_t m_current = 0; // from 1; 0: none
+    Rake m_as_shown;      // as the sliders showed it before the painter moved them
     std::array<Fixed, std::size(rake_sliders)> m_values = {};
     Fixed m_quality = one;
     int16_t m_direction = kRightwards;

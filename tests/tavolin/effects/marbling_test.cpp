@@ -1,6 +1,8 @@
 #include "tavolin/effects/esoterica/marbling.h"
 
-#include <gtest/gtest.h>
+#include "tavolin/effects/esoterica/marbling_dialog.h"
+#include "tests/tavolin/dialogs/dialog_fixture.h"
+#include "tests/tavolin/document/document_fixture.h"
 
 #include <cmath>
 
@@ -39,6 +41,45 @@ TEST(Marbling, StaysWithinThePicture)
                     EXPECT_TRUE(from.x >= 0 && from.x <= 1 && from.y >= 0 && from.y <= 1);
                 }
         }
+}
+
+// In large pictures, steps between the entries of a table would be seen.
+TEST(Marbling, BendsSmoothly)
+{
+    Rake rake;
+    rake.spacing = rake.pull = 1;
+    rake.waviness = 0.5f;
+    const DraggedRake dragged(rake);
+    constexpr int pixels = 6000;
+    const auto source = [&](int across) { return dragged.SourceOf({0.5, double(across) / pixels}).x * pixels; };
+    for (int across = pixels / 4; across < pixels / 2; ++across)
+        EXPECT_LT(std::abs(source(across + 1) - 2 * source(across) + source(across - 1)), 0.1) << across;
+}
+
+struct MarblingDialogs : DocumentTest {
+    ShippedDialogs shipped;
+    ShownPixels view{*document};
+};
+
+TEST_F(MarblingDialogs, WhatIsShownComesOut)
+{
+    constexpr int16_t downwards = 5, previous = 17, next = 18;
+    Rake first, second;
+    first.spacing = 0.123456f; // between the steps of the slider
+    second.horizontal = false;
+    const auto accept_after = [&](const std::vector<int16_t>& items) {
+        MarblingRecipe recipe{{first, second}, 2};
+        shipped.screen.Advance(1000); // no double click
+        shipped.Answer(items, VK_RETURN);
+        EXPECT_TRUE(marbling_dialog(recipe));
+        return recipe.rakes;
+    };
+    EXPECT_EQ(accept_after({next, previous}), (std::vector<Rake>{first, second})) << "only looked at";
+    for (const std::vector<int16_t>& items : {std::vector{downwards}, {downwards, next}}) {
+        const std::vector<Rake> rakes = accept_after(items);
+        EXPECT_FALSE(rakes[0].horizontal);
+        EXPECT_EQ(rakes[1], second);
+    }
 }
 
 TEST(Marbling, KeepsRecipesAsRecords)
