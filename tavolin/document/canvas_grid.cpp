@@ -38,6 +38,10 @@ void show_grid_change()
 // Nobody has placed the points yet, or they belong to a picture of another size.
 bool fits(const PerspectiveGrid& grid, const canvas& document)
 {
+    const auto alike = [](int a, int b) { return 2 * a <= 3 * b && 2 * b <= 3 * a; };
+    const GridSettings& settings = current_grid();
+    if (settings.placed_height > 0 && settings.placed_width > 0)
+        return alike(settings.placed_height, document.height) && alike(settings.placed_width, document.width);
     constexpr int least_part = 10;
     const PerspectiveGrid unplaced;
     const auto is_inside = [&document](int v, int h) {
@@ -100,6 +104,8 @@ void for_each_grid_field(Settings& settings, Field&& field)
     field(50, perspective.size);
     field(52, perspective.horizontal_color);
     field(56, perspective.vertical_color);
+    field(60, settings.placed_height);
+    field(62, settings.placed_width);
 }
 
 double snapped(double position, float offset, float spacing)
@@ -216,9 +222,21 @@ void snap_point_to_grid(TNxPoint& point)
         snap(point.y, grid.offset_y, grid.spacing_y);
 }
 
+static bool has_same_points(const PerspectiveGrid& one, const PerspectiveGrid& other)
+{
+    return one.vanishing_v == other.vanishing_v && one.vanishing_h == other.vanishing_h &&
+           one.corner_v == other.corner_v && one.corner_h == other.corner_h;
+}
+
 void set_perspective_grid(const PerspectiveGrid& grid)
 {
-    current_grid().perspective_grid = grid;
+    GridSettings& settings = current_grid();
+    if (const canvas* const document = current_document();
+        document && !has_same_points(grid, settings.perspective_grid)) {
+        settings.placed_height = document->height;
+        settings.placed_width = document->width;
+    }
+    settings.perspective_grid = grid;
     for (const int16_t object :
          {objects::perspective_vertical_plane, objects::perspective_horizontal_plane, objects::perspective_size,
           objects::perspective_horizontal_color, objects::perspective_vertical_color})

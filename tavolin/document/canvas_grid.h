@@ -23,7 +23,8 @@ struct GridSpec {
     bool IsSound() const;
 };
 
-// In pixels of the picture. When it is switched on, its points find places in a picture that they don't fit.
+// In pixels of the picture, and perhaps beyond it. When it is switched on in a picture of quite another size than that
+// in which its points were placed, they find new places.
 struct PerspectiveGrid {
     int16_t vanishing_v = 100, vanishing_h = 400; // on the horizon
     int16_t corner_v = 400, corner_h = 100;       // the near one
@@ -38,6 +39,7 @@ struct GridSettings {
     GridSpec lines;
     bool perspective = false; // which of the two is shown
     PerspectiveGrid perspective_grid;
+    int16_t placed_height = 0, placed_width = 0; // of the picture in which its points were placed; 0: not known
 };
 GridSettings& current_grid();
 

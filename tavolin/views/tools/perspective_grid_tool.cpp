@@ -34,13 +34,15 @@ void CPerspectiveGridTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
     m_dragged = PartAt(event);
+    m_pointer = event.WindowPoint();
     painted = m_dragged != Part::None;
 }
 
 void CPerspectiveGridTool::MouseMove(const DocMouseEvent& event)
 {
-    if (m_dragged == Part::None)
+    if (m_dragged == Part::None || event.WindowPoint() == m_pointer) // the press may be some pixels beside the part
         return;
+    m_pointer = event.WindowPoint();
     const Point point = event.PicturePoint();
     PerspectiveGrid grid = current_grid().perspective_grid;
     if (m_dragged == Part::Corner || m_dragged == Part::BaseLine)

@@ -23,6 +23,7 @@ private:
     static Part PartAt(const DocMouseEvent& event);
 
     Part m_dragged = Part::None;
+    Point m_pointer = {}; // in the window, where it was last
 };
 
 } // namespace Tools

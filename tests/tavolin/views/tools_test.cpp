@@ -342,6 +342,10 @@ TEST_F(ToolsInWindow, DragTheCornersAndLinesOfThePerspectiveGrid)
     new_tool(ToolKind::PerspectiveGrid);
     EXPECT_TRUE(perspective_grid_is_shown());
     const PerspectiveGrid& grid = current_grid().perspective_grid;
+    const POINT beside = OnScreen(300, 75 + 6);
+    screen.Click(beside.x, beside.y);
+    screen.RunUntilIdle();
+    EXPECT_EQ(grid.vanishing_v, 75) << "a click moves nothing";
     Drag({75, 150}, {150, 350}); // the vanishing point
     EXPECT_NEAR(grid.vanishing_v, 150, 1);
     EXPECT_NEAR(grid.vanishing_h, 350, 1);
@@ -357,6 +361,12 @@ TEST_F(ToolsInWindow, DragTheCornersAndLinesOfThePerspectiveGrid)
     const int horizon = grid.vanishing_v;
     toggle_perspective_grid();
     EXPECT_EQ(grid.vanishing_v, horizon) << "it stays as it was placed";
+    PerspectiveGrid beyond = grid;
+    beyond.vanishing_h = -200;
+    set_perspective_grid(beyond);
+    toggle_perspective_grid();
+    toggle_perspective_grid();
+    EXPECT_EQ(grid.vanishing_h, -200) << "outside the picture, too";
     toggle_perspective_grid();
     canvas* const page = new_document(3000, 2000, L"Page", 0xFFFFFF, false);
     ASSERT_TRUE(open_document_window(page));
