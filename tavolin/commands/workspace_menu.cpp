@@ -6,7 +6,10 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
+#include "tavolin/colour/colour_set.h"
+#include "tavolin/colour/colour_set_file.h"
 #include "tavolin/framework/services/menu.h"
+#include "tavolin/materials/paper_library.h"
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/workspaces.h"
 
@@ -70,12 +73,25 @@ constexpr WorkspaceCommand commands[] = {
 
 } // namespace
 
+void mark_imported_materials()
+{
+    const std::wstring colors = ContentsManager::GetContentName(ContentName::ColourSet);
+    const std::optional<ColourSetText> shipped = read_color_set_file(find_shipped_file(colors));
+    if (!shipped || format_color_set(shipped->set) != format_color_set(color_set()))
+        color_set_changed();
+    if (utf8_to_w(get_paper_library_name()) != ContentsManager::GetContentName(ContentName::PaperLibrary))
+        paper_library_changed();
+}
+
 bool open_workspace_archive(const std::wstring& path)
 {
     const std::optional<std::wstring> name = import_workspace(path);
-    if (name)
-        switch_and_tell(*name);
-    return name.has_value();
+    if (!name)
+        return false;
+    switch_and_tell(*name);
+    if (GetContentsManager().WorkspaceName() == *name)
+        mark_imported_materials();
+    return true;
 }
 
 void build_workspace_menu()

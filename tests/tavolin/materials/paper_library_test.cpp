@@ -6,6 +6,8 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/toolbox/resource_records.h"
+#include "tavolin/colour/colour_set.h"
+#include "tavolin/commands/workspace_menu.h"
 #include "tavolin/effects/surface/applied_textures.h"
 #include "tavolin/engine/paper_grain.h"
 #include "tavolin/materials/document_paper.h"
@@ -125,6 +127,32 @@ TEST_F(PaperLibrary, StaysInTheDocumentsWhenAnotherOneTakesItsPlace)
     ASSERT_TRUE(open_paper_library(to_wide(kept)));
     EXPECT_EQ(paper_names(), (Names{"Smooth", "Rough", "Mine"}));
     CloseResFile(ResourceFileAlreadyOpenW(to_wide(top / "alerts")));
+    DataBinding::release_string_preferences();
+}
+
+TEST_F(PaperLibrary, StaysInTheDocumentsWhenItCameWithAnImportedWorkspace)
+{
+    DataBinding::release_string_preferences();
+    CreateResFileW(to_wide(top / "alerts"));
+    const int16_t alerts = OpenResFileW(to_wide(top / "alerts"), kChangeResources);
+    int16_t question = 1545; // whether another library may take the place
+    ASSERT_TRUE(put_resource_bytes(alerts, std::vector<uint8_t>(20), 'ALRT', question, {}, false));
+    for (const char* const name : {"Mine", "Other"}) {
+        const std::wstring path = to_wide(top / (std::string(name) + ".papers"));
+        CreateResFileW(path);
+        const int16_t file = OpenResFileW(path, kChangeResources);
+        int16_t id = -1;
+        ASSERT_TRUE(write_resource_bytes(file, write_paper_texture(even_paper(50)), 'QWPG', id, name, false));
+        CloseResFile(file);
+    }
+    ASSERT_TRUE(open_paper_library(to_wide(top / "Mine.papers")));
+    color_set().modified = false;
+    mark_imported_materials();
+    EXPECT_TRUE(color_set().modified) << "none are shipped here";
+    ASSERT_TRUE(open_paper_library(to_wide(top / "Other.papers")));
+    EXPECT_TRUE(fs::exists(top / "Документы" / "Mine.papers"));
+    color_set().modified = false;
+    CloseResFile(alerts);
     DataBinding::release_string_preferences();
 }
 
