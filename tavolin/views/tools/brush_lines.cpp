@@ -28,7 +28,7 @@ namespace
 
 TNxPoint snapped_place(canvas& document, Point in_window)
 {
-    if (!grid_is_shown() || !snaps_to_grid())
+    if (!grid_is_shown() || !snaps_to_grid() || perspective_grid_is_shown())
         return snap_point_to_guides(&document, in_window);
     TNxPoint place = document.WindowToPictureFixed(in_window);
     snap_point_to_grid(place);

@@ -26,10 +26,11 @@ namespace
 constexpr int16_t pick_cursor = 204;
 constexpr uint32_t double_click_ticks = 32;
 
+// For new texts.
 TNxPoint snapped_place(const DocMouseEvent& event)
 {
     canvas& document = *event.picture;
-    if (!grid_is_shown() || !snaps_to_grid())
+    if (!grid_is_shown() || !snaps_to_grid() || perspective_grid_is_shown())
         return snap_point_to_guides(&document, event.WindowPoint());
     TNxPoint place = document.WindowToPictureFixed(event.WindowPoint());
     snap_point_to_grid(place);
@@ -55,11 +56,11 @@ void CTextTool::MouseDown(const DocMouseEvent& event)
     const bool may_change = layer && !text_is_locked(*layer);
     if ((may_change && drag_text_curve(*layer, event.ToEventRecord(false))) || event.modifiers & cmdKey)
         return;
-    const TNxPoint place = snapped_place(event);
-    if (layer && text_contains_point(*layer->text, in_pixels(place)))
+    const TNxPoint pressed = document.WindowToPictureFixed(event.WindowPoint());
+    if (layer && text_contains_point(*layer->text, in_pixels(pressed)))
         BeginSelection(*layer, event);
     else if (!layer || layer->text->message_due == 0 || !tell_missing_letters(*layer)) // which another font will show
-        add_text_layer(document, place);
+        add_text_layer(document, snapped_place(event));
 }
 
 void CTextTool::BeginSelection(text_cruiser& layer, const DocMouseEvent& event)

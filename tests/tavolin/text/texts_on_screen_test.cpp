@@ -2,6 +2,7 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
 #include "riplib/picture_database.h"
+#include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
@@ -446,6 +447,24 @@ TEST_F(TextsOnScreen, KeysGoOnFromWhereTheMouseBeganToSelect)
     ASSERT_EQ(selected, (CTextPlacement::Selection{3, 6}));
     text_layer_extend_selection(document, CaretKey::Left);
     EXPECT_EQ(selected, (CTextPlacement::Selection{2, 6}));
+}
+
+TEST_F(TextsOnScreen, AreEditedWhereTheyArePressedAlsoBesideTheGrid)
+{
+    new_tool(ToolKind::Text);
+    text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
+    for (int i = 0; i < 3; ++i)
+        text_layer_insert(document, L'W');
+    current_grid() = {};
+    current_grid().lines.spacing_x = current_grid().lines.spacing_y = 100;
+    toggle_grid();
+    const Rect& bounds = layer->bounds;
+    const POINT last = OnScreen(int16_t(bounds.right - 4), int16_t((bounds.top + bounds.bottom) / 2));
+    screen.Click(last.x, last.y);
+    screen.RunUntilIdle();
+    toggle_grid();
+    current_grid() = {};
+    EXPECT_EQ(list_count(&document->members), 1);
 }
 
 TEST_F(TextsOnScreen, CommandReachesShapesBesideThem)

@@ -1,5 +1,7 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
+#include "tavolin/document/canvas_grid.h"
+#include "tavolin/document/ruler_guides.h"
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/shapes/shape_creation.h"
@@ -90,6 +92,20 @@ TEST_F(BrushAids, LinesKeepTheirAnglesWhenThePointerStandsStill)
     screen.ReleaseKey(VK_SHIFT);
     EXPECT_EQ(Pixel(390, 100), 0u);
     EXPECT_EQ(Pixel(390, 111), 0xFFFFFFu);
+}
+
+TEST_F(BrushAids, LinesSnapToGuidesAlsoUnderThePerspectiveGrid)
+{
+    document->guides.shown = document->guides.snap = true;
+    add_guide(document, 100 << 16, false);
+    current_grid() = {};
+    show_perspective_grid();
+    set_brush_line_mode(true);
+    Click(200, 104);
+    Click(400, 104);
+    toggle_perspective_grid();
+    current_grid() = {};
+    EXPECT_LT(Pixel(300, 92), 0xFFFFFFu);
 }
 
 TEST(BrushLines, SnapToEightDirections)
