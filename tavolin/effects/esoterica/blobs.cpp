@@ -11,6 +11,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/pixels/resampling.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
@@ -77,7 +78,24 @@ private:
     picture& m_shown;
 };
 
-std::optional<EffectCopy> picture_in_blobs(int16_t filling)
+// No larger than a blob of that size shows it, or thin lines would lie between the places that are looked at.
+EffectCopy reduced_copy(const PictureToShow& shown, double size)
+{
+    const Rect& area = shown.Area();
+    const int height = rect_height(area), width = rect_width(area), most = int(std::ceil(size));
+    const int rows = std::min(height, most), columns = std::min(width, most);
+    EffectCopy copy(shown, {area.top, area.left, int16_t(area.top + rows), int16_t(area.left + columns)});
+    int from = area.top, to = area.top;
+    const auto read = [&](uint32_t* row) { shown.Read(from++, area.left, std::span(row, size_t(width))); };
+    const auto write = [&](const uint32_t* row) {
+        std::copy_n(row, columns, copy.Row(to++));
+        return true;
+    };
+    resample_rows({height, width, rows, columns, RowFormat::Paint}, read, write);
+    return copy;
+}
+
+std::optional<EffectCopy> picture_in_blobs(int16_t filling, double size)
 {
     if (filling == kClipboard) {
         auto* const copied = get_clipboard_contents().item;
@@ -87,11 +105,10 @@ std::optional<EffectCopy> picture_in_blobs(int16_t filling)
         const Rect area =
             shown ? common_rect(moved_rect(shown->bounds, -shown->origin_h, -shown->origin_v), shown->Whole()) : Rect{};
         if (!is_empty_rect(area))
-            return EffectCopy(PictureToShow(*shown, area), area);
+            return reduced_copy(PictureToShow(*shown, area), size);
     }
     if (picture* const source = clone_points().clone_source; filling == kCloneSource && source) {
-        const Rect area = source->Whole();
-        return EffectCopy(PictureToShow(*source, area), area);
+        return reduced_copy(PictureToShow(*source, source->Whole()), size);
     }
     return {};
 }
@@ -186,7 +203,7 @@ public:
         : m_area(surface.Area()),
           m_blobs(scatter_blobs(settings, m_area)),
           m_copy(surface, 0),
-          m_shown(picture_in_blobs(settings.filling)),
+          m_shown(picture_in_blobs(settings.filling, double(settings.most_size))),
           m_colour(current_colors().main.rgb & 0xFFFFFF),
           m_samples(std::clamp<int>(settings.samples, 1, enough_samples))
     {
@@ -281,7 +298,7 @@ void run_blobs(Settings settings)
 {
     if (settings.seed == 0)
         settings.seed = new_seed();
-    if (!picture_in_blobs(settings.filling))
+    if (!picture_in_blobs(settings.filling, double(settings.most_size)))
         settings.filling = kCurrentColour;
     last_settings() = settings;
     if (!run_effect({record.opcode, progress_title}, drop_blobs(settings)))

@@ -9,6 +9,7 @@
 #include "tavolin/document/pixels/quad_mapping.h"
 #include "tavolin/effects/esoterica/auto_veldrin.h"
 #include "tavolin/effects/esoterica/sphere_points.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/transforms/alignment.h"
 #include "tavolin/undo/undo_commands.h"
@@ -183,6 +184,27 @@ TEST_F(LayerEffects, DropTheSameBlobsFromTheSameSeed)
         return pixels;
     };
     EXPECT_EQ(drop(), drop());
+}
+
+TEST_F(LayerEffects, ShowPicturesInBlobsWithTheirThinLines)
+{
+    const Owned<canvas> drawing(new_document(1000, 1000, L"", 0xFFFFFF, false));
+    for (int16_t h = 0; h < 1000; h += 10)
+        fill(*drawing, {0, h, 1000, int16_t(h + 5)}, 0);
+    clone_points().clone_source = drawing.get();
+    fill(*document, {0, 0, 400, 600}, 0xFF0000);
+    play_text("blobs n 1 min_size 100 max_size 100 subsample 1 method 3 seed 5\n");
+    clone_points().clone_source = nullptr;
+    int grey = 0, black_or_white = 0;
+    for (int v = 0; v < 400; ++v)
+        for (int h = 0; h < 600; ++h) {
+            const uint32_t colour = ColourAt(v, h);
+            const int level = int(colour & 0xFF);
+            if (colour != 0xFF0000)
+                ++(level > 0x60 && level < 0xA0 ? grey : black_or_white);
+        }
+    EXPECT_GT(grey, 1000);
+    EXPECT_EQ(black_or_white, 0);
 }
 
 TEST_F(LayerEffects, ShiftPatternsRound)
