@@ -170,11 +170,10 @@ class FloaterAsPaint
 {
 public:
     FloaterAsPaint(const canvas& document, cruiser& floater, layer& holder, OwnMask holders)
-        : m_floater(static_cast<layer&>(floater)), m_opacity(m_floater.opacity)
+        : m_floater(static_cast<layer&>(floater)), m_opacity(m_floater.opacity), m_depth_method(m_floater.depth_method)
     {
         constexpr int64_t opaque = 0xFFFF;
-        if (holder.opacity != 0)
-            m_floater.opacity = uint16_t(std::min(opaque, m_opacity * opaque / holder.opacity));
+        m_floater.opacity = uint16_t(m_opacity < holder.opacity ? m_opacity * opaque / holder.opacity : opaque);
         m_is_masked_alike = holders == OwnMask::LeftOut && IsMaskedLike(document, holder);
         if (m_is_masked_alike)
             m_floater.layer_mask->mask_enabled = false;
@@ -182,11 +181,21 @@ public:
     ~FloaterAsPaint()
     {
         m_floater.opacity = m_opacity;
+        m_floater.depth_method = m_depth_method;
         if (m_is_masked_alike)
             m_floater.layer_mask->mask_enabled = true;
     }
     FloaterAsPaint(const FloaterAsPaint&) = delete;
     FloaterAsPaint& operator=(const FloaterAsPaint&) = delete;
+
+    // Its layer presses in whatever stands out of it.
+    void TurnReliefOver()
+    {
+        if (m_depth_method == adding_depth)
+            m_floater.depth_method = lowering_depth;
+        else if (m_depth_method == lowering_depth)
+            m_floater.depth_method = adding_depth;
+    }
 
 private:
     bool IsMaskedLike(const canvas& document, layer& holder) const
@@ -201,6 +210,7 @@ private:
 
     layer& m_floater;
     const uint16_t m_opacity;
+    const int16_t m_depth_method;
     bool m_is_masked_alike = false;
 };
 
@@ -224,8 +234,11 @@ void flatten_into(canvas& document, cruiser& item, picture& target)
 {
     dry_within_step(target); // or it would lie on what comes now
     std::optional<FloaterAsPaint> part;
-    if (layer* const holder = floats_on(item); holder == &target)
+    if (layer* const holder = floats_on(item); holder == &target) {
         part.emplace(document, item, *holder, OwnMask::LeftOut);
+        if (holder->depth_method == lowering_depth)
+            part->TurnReliefOver();
+    }
     flatten_item(document, item, target, OwnMask::Applied);
 }
 

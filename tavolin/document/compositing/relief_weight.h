@@ -5,7 +5,7 @@
 struct layer;
 
 // How a layer's relief meets what is below; 0: it has none.
-inline constexpr int16_t adding_depth = 1, replacing_depth = 3;
+inline constexpr int16_t adding_depth = 1, lowering_depth = 2, replacing_depth = 3;
 
 // How much of a layer's relief shows: as much as of its paint.
 struct ReliefWeight {

@@ -171,6 +171,37 @@ TEST_F(Floaters, JoinTheLayerThatHoldsThem)
     EXPECT_EQ(Look(), before);
 }
 
+TEST_F(Floaters, AreStillThereInALayerThatWasInvisible)
+{
+    layer* const holder = add_layer({0, 0, 100, 100}, 0x000000FF);
+    make_current(*document, holder);
+    const std::vector<uint32_t> before = Look();
+    holder->opacity = 0;
+    Select({10, 10, 40, 40});
+    ASSERT_TRUE(float_selection_to_layer(document.get(), holder, {.rectangular = true}));
+    ASSERT_TRUE(drop_layer(document.get(), nullptr, false));
+    holder->opacity = 0xFFFF;
+    EXPECT_EQ(Look(), before);
+}
+
+TEST_F(Floaters, KeepTheReliefOfALayerThatPressesIn)
+{
+    layer* const holder = add_layer({0, 0, 100, 100}, 0x000000FF);
+    ASSERT_TRUE(ensure_impasto_depth_database(holder));
+    const uint32_t flat = holder->depth_plane->GetConstValue(), height = flat + 500;
+    const int v = 20 - holder->origin_v, h = 20 - holder->origin_h;
+    for (const int16_t method : {1, 2}) {
+        holder->depth_method = method;
+        holder->depth_plane->pb_put(v, h, 1, &height);
+        make_current(*document, holder);
+        Select({10, 10, 40, 40});
+        ASSERT_TRUE(float_selection_to_layer(document.get(), holder, {.rectangular = true}));
+        EXPECT_EQ(holder->depth_plane->GetPixel(v, h), flat);
+        ASSERT_TRUE(drop_layer(document.get(), nullptr, false));
+        EXPECT_EQ(holder->depth_plane->GetPixel(v, h), height) << method;
+    }
+}
+
 // Half of it hidden by a mask, and weak.
 TEST_F(Floaters, LookAsTheirLayerDoes)
 {
