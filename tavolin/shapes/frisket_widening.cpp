@@ -7,7 +7,6 @@
 #include "tavolin/shapes/path_distances.h"
 
 #include <algorithm>
-#include <ranges>
 
 namespace
 {
@@ -27,21 +26,44 @@ bool lie_together(const frisket& a, const frisket& b)
     return a.bounds.RectInRect(b.bounds) && (any_point_lies_in(a, b) || any_point_lies_in(b, a));
 }
 
-const frisket& last_one_there(FrisketSpan paths, const frisket& place)
+double area_of(const TNxRect& bounds)
 {
-    const bool all_alike = std::ranges::all_of(
-        paths, [&](const frisket* path) { return path->feather_radius == paths.front()->feather_radius; });
-    if (!all_alike)
-        for (const frisket* const path : paths | std::views::reverse)
-            if (lie_together(*path, place))
-                return *path;
-    return *paths.back();
+    return double(bounds.GetWidth()) * bounds.GetHeight();
+}
+
+// 1: they are the same; 0: they have nothing in common.
+double likeness(const TNxRect& a, const TNxRect& b)
+{
+    TNxRect common = a;
+    common.Intersect(b, true);
+    const double shared = area_of(common);
+    return shared / std::max(area_of(a) + area_of(b) - shared, 1.0);
+}
+
+// What is cut out, and small pieces beside it, say nothing about the rest.
+const frisket& most_alike(FrisketSpan paths, const frisket& place)
+{
+    const frisket* found = paths.back();
+    const bool all_alike =
+        std::ranges::all_of(paths, [&](const frisket* path) { return path->feather_radius == found->feather_radius; });
+    if (all_alike)
+        return *found;
+    double most = 0;
+    for (const frisket* const path : paths) {
+        if (path->flags & frisket_flag::inverted || !lie_together(*path, place))
+            continue;
+        if (const double alike = likeness(path->bounds, place.bounds); alike >= most) {
+            most = alike;
+            found = path;
+        }
+    }
+    return *found;
 }
 
 std::vector<OwnedFrisket> taken_over(FrisketSpan paths, std::vector<OwnedFrisket> made)
 {
     for (const OwnedFrisket& path : made) {
-        const frisket& old = last_one_there(paths, *path);
+        const frisket& old = most_alike(paths, *path);
         path->flags |= frisket_flag::active | frisket_flag::picked;
         path->feather_radius = old.feather_radius;
         path->opacity = old.opacity;

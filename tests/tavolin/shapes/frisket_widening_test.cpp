@@ -140,3 +140,18 @@ TEST(FrisketWidening, ClosesHolesAndKeepsSoftness)
     EXPECT_EQ(closed[0]->feather_radius, 0);
     EXPECT_EQ(closed[1]->feather_radius, 7 * one);
 }
+
+TEST(FrisketWidening, IsAsSoftAsWhatLiesThereNotAsWhatIsCutOutOrAdded)
+{
+    Paths pieces;
+    pieces.push_back(rectangle(50, 50, 250, 250));
+    pieces[0]->feather_radius = 16 * one;
+    pieces.push_back(rectangle(140, 140, 160, 160));
+    pieces[1]->flags |= frisket_flag::inverted;
+    pieces.push_back(rectangle(245, 100, 255, 110));
+    pieces.push_back(rectangle(145, 145, 155, 155)); // an island
+    const Paths made = widened(pieces, 1);
+    ASSERT_EQ(made.size(), 2u);
+    for (const OwnedFrisket& path : made)
+        EXPECT_EQ(path->feather_radius, path->bounds.GetWidth() > 100 * one ? 16 * one : 0);
+}
