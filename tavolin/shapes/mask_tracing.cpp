@@ -70,7 +70,8 @@ void simplify(std::vector<TNxPoint>& points)
     if (constexpr size_t few = 100; points.size() > few)
         return;
     draw_straight_sides(straight);
-    if (straight.size() <= points.size())
+    // Straight sides keep specks that are left out otherwise. Recordings count the outlines.
+    if (straight.size() <= points.size() && path_of_outline(points))
         points = std::move(straight);
 }
 

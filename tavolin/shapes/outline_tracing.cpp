@@ -98,19 +98,10 @@ bool is_worth_keeping(const frisket& path)
     return path.points.size() > 1 && (width > long_side || height > long_side || FixMul(width, height) >= one_pixel);
 }
 
-// Null: too small.
-OwnedFrisket path_of(std::vector<TNxPoint> outline, SimplifyOutline simplify)
+std::vector<TNxPoint> simplified(std::vector<TNxPoint> outline, SimplifyOutline simplify)
 {
     simplify(outline);
-    if (outline.size() < 3)
-        return nullptr;
-    OwnedFrisket path(new frisket);
-    path->points = std::move(outline);
-    clean_frisket_polygon(*path);
-    path->flags = frisket_flag::active;
-    if (!frisket_compute_bounds(*path) || !is_worth_keeping(*path))
-        return nullptr;
-    return path;
+    return outline;
 }
 
 // --- Holes
@@ -219,7 +210,7 @@ private:
         ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic, few) if (drawn.size() > few)
         for (size_t i = 0; i < drawn.size(); ++i)
-            errors.Try([&] { drawn[i] = path_of(m_closed[i], m_simplify); });
+            errors.Try([&] { drawn[i] = path_of_outline(simplified(m_closed[i], m_simplify)); });
         errors.Rethrow();
         for (size_t i = 0; i < drawn.size(); ++i)
             if (drawn[i]) {
@@ -258,6 +249,19 @@ void trace_rows(const TracedArea& traced, OutlineJoiner& outline)
 }
 
 } // namespace
+
+OwnedFrisket path_of_outline(std::vector<TNxPoint> outline)
+{
+    if (outline.size() < 3)
+        return nullptr;
+    OwnedFrisket path(new frisket);
+    path->points = std::move(outline);
+    clean_frisket_polygon(*path);
+    path->flags = frisket_flag::active;
+    if (!frisket_compute_bounds(*path) || !is_worth_keeping(*path))
+        return nullptr;
+    return path;
+}
 
 std::vector<OwnedFrisket> trace_outlines(const TracedArea& traced, SimplifyOutline simplify)
 {

@@ -21,3 +21,6 @@ using SimplifyOutline = void (*)(std::vector<TNxPoint>& outline);
 // Paths that run clockwise on the screen, with their holes as children; what lies in a hole stands for itself. Outlines
 // too small to be seen are left out.
 std::vector<OwnedFrisket> trace_outlines(const TracedArea& traced, SimplifyOutline simplify);
+
+// What a simplified outline becomes there. Null: it is left out.
+OwnedFrisket path_of_outline(std::vector<TNxPoint> outline);

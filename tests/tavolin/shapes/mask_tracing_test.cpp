@@ -65,6 +65,16 @@ TEST_F(MaskTracing, KeepsASelectedPixelButNotAFaintOne)
     EXPECT_FALSE(Trace());
 }
 
+// Recordings name outlines by their places among all.
+TEST_F(MaskTracing, LeavesOutSpecksThatStraightSidesWouldMakeLarger)
+{
+    Fill({10, 10, 11, 11}, 204);
+    Fill({10, 11, 11, 12}, 136);
+    Fill({11, 10, 12, 11}, 119);
+    Fill({11, 11, 12, 12}, 102);
+    EXPECT_FALSE(Trace());
+}
+
 // A ring, an island in it, and a selection that touches the edges of the picture.
 TEST_F(MaskTracing, MakesHolesOfInnerPaths)
 {
