@@ -334,10 +334,9 @@ void collect_paths_to_keep(const canvas& document, frisket_list& paths)
                              [&paths](const frisket& path) { list_append(&paths, frisket_clone(path)); });
         return;
     }
-    frisket* const outline = trace_mask_to_friskets(document, document.mask_bounds);
+    frisket* const outline = trace_selection_to_friskets(document);
     if (!outline)
         return;
-    outline->open = true; // every part can be picked alone
     list_append(&paths, outline);
     frisket_list_set_flag(paths, frisket_flag::active | frisket_flag::picked, true);
 }

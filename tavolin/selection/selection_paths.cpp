@@ -160,13 +160,12 @@ bool convert_selection_to_path(canvas* document)
         return false;
     if (!document->selection_is_mask || any_selection_path_marked(document))
         return true;
-    frisket* const traced = trace_mask_to_friskets(*document, document->mask_bounds);
+    frisket* const traced = trace_selection_to_friskets(*document);
     if (!traced)
         return false;
     DocumentChange change(*document);
     prepare_undo_selection(document, int16_t(convert_record.opcode));
     clear_picture_friskets(document);
-    traced->open = true; // every outline can be picked alone
     list_append(&document->friskets, traced);
     frisket_list_set_flag(document->friskets, frisket_flag::active | frisket_flag::picked, true);
     rebuild_selection_from_friskets(document);

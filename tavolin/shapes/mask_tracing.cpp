@@ -6,11 +6,13 @@
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/picture.h"
+#include "tavolin/document/pixels/box_blur.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/shapes/outline_tracing.h"
 #include "tavolin/shapes/straight_sides.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -98,6 +100,73 @@ void name_paths(ListLink& paths)
     }
 }
 
+// --- Softness
+
+// At which of the picture's edges a point lies: -1 left or top, 1 right or bottom, 0 none.
+TNxPoint edges_at(const TNxPoint& point, const Rect& picture)
+{
+    const auto edge = [](Fixed place, int from, int to) {
+        return place < (from + 1) * one_pixel ? -1 : place > (to - 1) * one_pixel ? 1 : 0;
+    };
+    return {edge(point.x, picture.left, picture.right), edge(point.y, picture.top, picture.bottom)};
+}
+
+// In pixels, with its holes and members, but not along the picture's edges: no selection ends there.
+double length_within(const frisket& path, const Rect& picture)
+{
+    double length = 0;
+    for (size_t i = 1; i < path.points.size(); ++i) {
+        const TNxPoint &from = path.points[i - 1], &to = path.points[i];
+        const TNxPoint first = edges_at(from, picture), last = edges_at(to, picture);
+        const bool is_along_edge = (first.x && first.x == last.x) || (first.y && first.y == last.y);
+        if (!is_along_edge)
+            length += std::hypot(double(from.x) - to.x, double(from.y) - to.y) / one_pixel;
+    }
+    for (const frisket& inner : list_members<frisket>(path.children))
+        length += length_within(inner, picture);
+    return length;
+}
+
+// How much lies between selected and not; none of it makes 0, and half selected pixels count most.
+double partly_selected(const picture& owner)
+{
+    const Rect area = common_rect(owner.mask_bounds, owner.Whole());
+    std::vector<uint32_t> row(size_t(rect_width(area)));
+    int64_t sum = 0;
+    for (int v = area.top; v < area.bottom; ++v) {
+        owner.pixels->pb_get(v, area.left, int(row.size()), row.data());
+        for (const uint32_t pixel : row)
+            sum += (pixel >> 24) * (unselected - (pixel >> 24));
+    }
+    return double(sum) / (unselected * unselected);
+}
+
+void set_feather(frisket& path, Fixed radius)
+{
+    path.feather_radius = radius;
+    for (frisket& inner : list_members<frisket>(path.children))
+        set_feather(inner, radius);
+}
+
+// By as much as is partly selected along its outline. Smooth edges alone are not soft.
+void soften_as_mask(frisket& outline, const picture& owner)
+{
+    constexpr double radius_of_share = 2.9, least = 1, most = 50; // pixels
+    const Rect whole = owner.Whole();
+    const double share = partly_selected(owner) / std::max(length_within(outline, whole), 1.0);
+    const double radius = std::min(radius_of_share * share, most);
+    if (radius < least)
+        return;
+    const Fixed feather = Fixed(radius * one_pixel);
+    const Fixed beyond = box_blur_reach({}, feather).right * one_pixel;
+    frisket_apply_points(outline, [&](TNxPoint& point) { // or it would fade at the picture's edges
+        const TNxPoint edges = edges_at(point, whole);
+        point = {point.x + edges.x * beyond, point.y + edges.y * beyond};
+    });
+    frisket_compute_bounds(outline);
+    set_feather(outline, feather);
+}
+
 } // namespace
 
 frisket* trace_mask_to_friskets(const picture& source, Rect area)
@@ -123,4 +192,14 @@ frisket* trace_mask_to_friskets(const picture& source, Rect area)
     name_paths(group->children);
     frisket_compute_bounds(*group);
     return group.release();
+}
+
+frisket* trace_selection_to_friskets(const picture& owner)
+{
+    frisket* const outline = trace_mask_to_friskets(owner, owner.mask_bounds);
+    if (!outline)
+        return nullptr;
+    outline->open = true;
+    soften_as_mask(*outline, owner);
+    return outline;
 }

@@ -2,10 +2,12 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
+#include "riplib/picture_database.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/feathering.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/frisket_block.h"
@@ -113,6 +115,17 @@ TEST_F(PathLibrary, KeepsSelectionsWithoutPaths)
     ASSERT_TRUE(place_library_path(document.get(), "Frame", {100 * one, 0}));
     EXPECT_TRUE(IsSelected(130, 30) && IsSelected(170, 70));
     EXPECT_FALSE(IsSelected(150, 50) || IsSelected(30, 30) || IsSelected(190, 50));
+}
+
+TEST_F(PathLibrary, KeepsSoftSelectionsSoft)
+{
+    make_rectangle_selection(document.get(), {100, 100, 200, 200}, SelectionMode::Replace);
+    feather_selection(document.get(), 20 * one);
+    frisket_list paths;
+    collect_paths_to_keep(*document, paths);
+    ASSERT_TRUE(add_library_path("Soft", build_frisket_block(paths, frisket_flag::picked)));
+    ASSERT_TRUE(place_library_path(document.get(), "Soft", {0, 0}));
+    EXPECT_NEAR(document->pixels->GetPixel(150, 90) >> 24, 210, 20);
 }
 
 TEST_F(PathLibrary, ScriptsBringTheirPathsAlong)

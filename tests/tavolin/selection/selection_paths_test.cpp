@@ -222,6 +222,29 @@ TEST_F(SelectionPaths, OfAMaskFollowItsEdgeAndHoles)
     EXPECT_TRUE(IsSelected(50, 50));
 }
 
+// Also where the selection reaches the picture's edge, and around a hole.
+TEST_F(SelectionPaths, OfAMaskAreAsSoftAsItIs)
+{
+    for (const int radius : {0, 4, 20})
+        for (const bool is_inverted : {false, true}) {
+            Select({100, 0, 300, 250});
+            feather_selection(document.get(), radius * one);
+            if (is_inverted)
+                invert_selection(*document);
+            std::vector<int> before;
+            for (int v = 0; v < 400; v += 3)
+                for (int h = 0; h < 600; h += 3)
+                    before.push_back(MaskAt(h, v));
+            ASSERT_TRUE(convert_selection_to_path(document.get()));
+            auto old = before.begin();
+            int most = 0;
+            for (int v = 0; v < 400; v += 3)
+                for (int h = 0; h < 600; h += 3)
+                    most = std::max(most, std::abs(MaskAt(h, v) - *old++));
+            EXPECT_LE(most, radius == 0 ? 0 : 40) << radius << is_inverted; // corners become rounder
+        }
+}
+
 TEST_F(SelectionPaths, MoveAsSuchAndStayExact)
 {
     SelectTriangle(SelectionMode::Replace);
