@@ -242,16 +242,23 @@ void clipboard_contents::Take(cruiser* copied, canvas* source)
 
 OwnedCruiser<layer> unmasked_copy(layer& copied)
 {
+    constexpr uint16_t opaque = 0xFFFF;
     const layer_mask_channel* const mask = copied.layer_mask;
-    if (!mask || !mask->mask_enabled)
+    const bool is_masked = mask && mask->mask_enabled;
+    const bool weakens_wet_paint = copied.opacity != opaque && has_wet_paint(copied);
+    if (!is_masked && !weakens_wet_paint)
         return shared_picture(copied);
     OwnedCruiser<layer> shown(static_cast<layer*>(copy_layer_to_new_layer(&copied)));
-    if (shown && !shown->layer_mask) // no picture is open
-        shown->layer_mask = duplicate_layer_mask(*mask);
-    if (!shown || !shown->layer_mask)
+    if (!shown)
         return nullptr;
     const UndoRecordingPause no_step;
     dry_within_step(*shown);
+    if (!is_masked)
+        return shown;
+    if (!shown->layer_mask) // no picture is open
+        shown->layer_mask = duplicate_layer_mask(*mask);
+    if (!shown->layer_mask)
+        return nullptr;
     apply_layer_mask_pixels(shown.get());
     free_layer_mask(shown.get());
     return shown;

@@ -36,7 +36,8 @@ public:
 clipboard_contents& get_clipboard_contents();
 void empty_clipboard(); // before something is copied
 
-// What shows of copied paint: a layer without a mask, itself where it has none. Null: no memory.
+// What shows of copied paint: a layer without a mask, whose wet paint is as strong as it looks; itself where it is that
+// already. Null: no memory.
 OwnedCruiser<layer> unmasked_copy(layer& copied);
 
 // A row of a layer's bounds as it looks on paper of that colour. The top bytes are the layer's own.

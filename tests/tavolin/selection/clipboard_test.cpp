@@ -402,11 +402,16 @@ TEST_F(NewPictures, LookAsWhatWasCopied)
 {
     const Rect area = {20, 20, 80, 120};
     canvas& original = *document;
-    for (const bool is_masked : {false, true}) {
+    struct Case {
+        bool is_masked;
+        uint16_t opacity;
+    };
+    for (const auto& [is_masked, opacity] : {Case{false, 0xFFFF}, {true, 0xFFFF}, {false, 0x9999}}) {
         set_current_document(&original);
         layer* const source = new_layer_in_rect(&original, area, {.with_undo = false});
         fill_picture_rect(source, {0, 0, int16_t(70 - source->origin_v), source->width}, 0x00C0D0E0, true, false);
         source->composite_method = 1; // as for brushes whose paint stays wet
+        source->opacity = opacity;
         wet_area(*source, {30, 30, 75, 110});
         if (is_masked) {
             ASSERT_TRUE(create_layer_mask_covering(source, original.bounds, 255));
@@ -424,8 +429,9 @@ TEST_F(NewPictures, LookAsWhatWasCopied)
         ASSERT_EQ(now.size(), before.size());
         for (size_t i = 0; i < now.size(); ++i)
             for (const int shift : {0, 8, 16})
-                ASSERT_NEAR(int(now[i] >> shift & 0xFF), int(before[i] >> shift & 0xFF), 1) << is_masked << " " << i;
-        EXPECT_EQ(has_wet_paint(made), !is_masked);
+                ASSERT_NEAR(int(now[i] >> shift & 0xFF), int(before[i] >> shift & 0xFF), 1)
+                    << is_masked << opacity << " " << i;
+        EXPECT_EQ(has_wet_paint(made), !is_masked && opacity == 0xFFFF);
         set_current_document(&original);
         remove_layer(&original, source, false);
     }
