@@ -24,12 +24,11 @@
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_undo.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/undo/undo_suspension.h"
-
-#include <functional>
 
 namespace
 {
@@ -246,14 +245,21 @@ void dry_all_wet_paint(canvas& document)
     });
 }
 
-// Also those from which plug-ins made theirs, and which come back.
-void for_each_kept_layer(canvas& document, const std::function<void(cruiser& object)>& visit)
+// With all that it holds; also those from which plug-ins made theirs, and which come back.
+void for_each_kept_layer_of(cruiser& object, const LayerVisitor& visit)
 {
-    for_each_layer_in(document, [&](cruiser& object) {
-        visit(object);
-        if (const auto* const made = dynamic_cast<const cruiser_plugin*>(&object); made && made->held)
-            visit(*made->held);
-    });
+    visit(object);
+    if (const auto* const made = dynamic_cast<const cruiser_plugin*>(&object); made && made->held)
+        visit(*made->held);
+    if (is_container(object))
+        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(object).members))
+            for_each_kept_layer_of(member, visit);
+}
+
+void for_each_kept_layer(canvas& document, const LayerVisitor& visit)
+{
+    for (cruiser& object : list_members<cruiser>(document.members))
+        for_each_kept_layer_of(object, visit);
 }
 
 void keep_pixels_for_undo(canvas& document)
@@ -275,19 +281,22 @@ void keep_pixels_for_undo(canvas& document)
     });
 }
 
+void convert_object(cruiser& object, const CMTransform& transform)
+{
+    object.masked_copy_stale = true;
+    if (auto* const drawn = dynamic_cast<shape*>(&object))
+        convert_shape_colors(*drawn, transform);
+    else if (auto* const written = dynamic_cast<text_cruiser*>(&object))
+        convert_text_colors(*written, transform);
+    else if (auto* const image = dynamic_cast<picture*>(&object))
+        convert_picture(*image, transform);
+    if (auto* const reference = dynamic_cast<layer*>(&object); reference && is_reference_layer(*reference))
+        convert_reference_source(*reference, transform);
+}
+
 void convert_colors(canvas& document, const CMTransform& transform)
 {
-    for_each_kept_layer(document, [&](cruiser& object) {
-        object.masked_copy_stale = true;
-        if (auto* const drawn = dynamic_cast<shape*>(&object))
-            convert_shape_colors(*drawn, transform);
-        else if (auto* const written = dynamic_cast<text_cruiser*>(&object))
-            convert_text_colors(*written, transform);
-        else if (auto* const image = dynamic_cast<picture*>(&object))
-            convert_picture(*image, transform);
-        if (auto* const reference = dynamic_cast<layer*>(&object); reference && is_reference_layer(*reference))
-            convert_reference_source(*reference, transform);
-    });
+    for_each_kept_layer(document, [&](cruiser& object) { convert_object(object, transform); });
     convert_pixels(document.pixels, transform);
     undo_entry_remember(document.paper_color);
     transform.Translate({&document.paper_color, 1});
@@ -352,4 +361,19 @@ bool convert_picture_to_profile(canvas& document, std::shared_ptr<const CMProfil
     }
     tell_document_changed(document);
     return true;
+}
+
+void convert_newcomer(cruiser& newcomer, const CMDocument& from, canvas& document)
+{
+    const CMProfile &before = from.GetProfile(), &now = colours_of(document).GetProfile();
+    CMTransform transform;
+    if (before.GetBytes() == now.GetBytes() || !transform.Build(before, now, get_cms_intent()))
+        return;
+    const BusyCursor busy;
+    const UndoRecordingPause no_step;
+    for_each_kept_layer_of(newcomer, [&](cruiser& object) {
+        if (auto* const owner = dynamic_cast<picture*>(&object))
+            dry_within_step(*owner);
+        convert_object(object, transform);
+    });
 }

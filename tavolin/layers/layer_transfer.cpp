@@ -2,6 +2,8 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/colour/document_colours.h"
+#include "tavolin/colour/profile_changes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -39,6 +41,8 @@ bool transfer_layer_to_document(canvas* target, cruiser* original)
     cruiser* const copy = copy_cruiser(target, original);
     if (!copy)
         return false;
+    if (canvas* const source = document_of(*original))
+        convert_newcomer(*copy, colours_of(*source), *target);
     // Its middle lies below the pointer.
     const Point place = pointer_in(*target);
     const Rect bounds = get_layer_bounds(*copy);

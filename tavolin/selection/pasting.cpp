@@ -6,6 +6,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/colour/document_colours.h"
+#include "tavolin/colour/profile_changes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/fitted_bounds.h"
@@ -159,9 +160,12 @@ bool paste_to(canvas& document, cruiser* pasted, Point corner)
 
 bool paste_copy(canvas& document, Point corner)
 {
-    cruiser* const copy = copy_layer_to_new_layer(get_clipboard_contents().item);
+    const clipboard_contents& clipboard = get_clipboard_contents();
+    cruiser* const copy = copy_layer_to_new_layer(clipboard.item);
     if (copy)
         carry_copy(&document);
+    if (copy && clipboard.color_settings)
+        convert_newcomer(*copy, *clipboard.color_settings, document);
     return paste_to(document, copy, corner);
 }
 

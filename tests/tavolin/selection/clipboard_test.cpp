@@ -7,6 +7,7 @@
 #include "platform/toolbox/scrap.h"
 #include "platform/windows/services.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/fitted_bounds.h"
@@ -37,6 +38,7 @@
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/event_loop.h"
+#include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/document/wet_area.h"
 #include "tests/tavolin/views/document_window_fixture.h"
@@ -285,6 +287,26 @@ TEST_F(Clipboard, MergesWhatIsClearWithoutACanvas)
     const auto& copied = *dynamic_cast<layer*>(get_clipboard_contents().item);
     EXPECT_EQ(PixelOf(copied, 20, 45), 0x800000FFu);
     EXPECT_EQ(PixelOf(copied, 70, 45) >> 24, 0xFFu);
+}
+
+TEST_F(Clipboard, KeepsColoursInPicturesWithOtherProfiles)
+{
+    cruiser_group* const group = new_cruiser_group();
+    put_layer(*group, top_of(*document));
+    layer* const red = add_layer({10, 10, 50, 50}, 0x00FF0000);
+    put_layer(*red, top_of(*group));
+    MakeCurrent(group);
+    colours_of(*document).OpenProfileFromMemory(make_srgb_profile());
+    ASSERT_TRUE(copy_selection());
+    const auto pasted = [this] {
+        EXPECT_TRUE(paste_at(100, 100));
+        const auto& copy = dynamic_cast<const cruiser_group&>(*document->current_layer);
+        return PixelOf(static_cast<const layer&>(*copy.members.next), 120, 120);
+    };
+    EXPECT_EQ(pasted(), 0x00FF0000u);
+    colours_of(*document).OpenProfileFromMemory(exchanged_profile());
+    EXPECT_EQ(pasted(), 0x000000FFu);
+    EXPECT_EQ(PixelOf(*red, 20, 20), 0x00FF0000u);
 }
 
 TEST_F(Clipboard, KeepsWatercolourWet)
