@@ -293,6 +293,18 @@ void drop_tiles_before_layer(layer* object)
         change_tiles(*object, {-top, -left, 0, 0});
 }
 
+void give_databases_place(layer& object, Point corner, int height, int width)
+{
+    const int above = object.origin_v - corner.v, before = object.origin_h - corner.h;
+    const int below = height - object.height - above, after = width - object.width - before;
+    const auto is_whole = [](int pixels) { return pixels % tile_size == 0; };
+    if (!has_growing_databases(object) || !is_whole(above) || !is_whole(before) || !is_whole(below) || !is_whole(after))
+        return;
+    const TileChange change = {above / tile_size, before / tile_size, below / tile_size, after / tile_size};
+    if (!change.IsNone())
+        change_tiles(object, change);
+}
+
 void grow_layer_to_document(layer* object)
 {
     if (const canvas* const document = document_of(*object))

@@ -77,6 +77,10 @@ void grow_layer_to_document(layer* object);
 // the document afterwards.
 void drop_tiles_before_layer(layer* object);
 
+// Adds and removes tiles until the databases begin at `corner` of the document again and have that size, as when a step
+// kept some of their tiles. Nothing happens where tiles would have to be cut.
+void give_databases_place(layer& object, Point corner, int height, int width);
+
 // In database coordinates. Without `whole_pixels` every pixel keeps its top byte.
 void fill_picture_rect(picture* target, const Rect& area, uint32_t colour, bool whole_pixels, bool show_progress);
 void copy_picture_rect(Rect area, int to_h, int to_v, uint32_t mask, picture* source, picture* destination);

@@ -3,7 +3,9 @@
 #include "bristlon/host/channel.h"
 #include "riplib/rip.h"
 #include "riplib/tile_manager.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/thumbnail_cache.h"
 
@@ -197,6 +199,9 @@ void PixelSnapshot::Swap(Rect& changed)
 {
     if (!CoverKeptArea())
         return;
+    // Layers that were moved, or had their canvas changed, came back with other tiles around them.
+    if (auto* const object = dynamic_cast<layer*>(&m_target); object && !m_is_layer_mask)
+        give_databases_place(*object, {m_extent.origin_v, m_extent.origin_h}, m_extent.height, m_extent.width);
     forget_thumbnails(m_mask ? static_cast<const void*>(m_mask) : &m_target);
     const Extent now = ExtentOf(m_target);
     const bool same_size = now.height == m_extent.height && now.width == m_extent.width;

@@ -179,8 +179,6 @@ public:
         const State now = StateOf(*m_object);
         m_object->flags = m_kept.flags;
         m_object->carried_value = m_kept.carried_value;
-        m_object->origin_h = m_kept.origin_h;
-        m_object->origin_v = m_kept.origin_v;
         m_object->bounds = m_kept.bounds;
         forget_thumbnails(m_object);
         m_kept = now;
@@ -190,13 +188,9 @@ public:
 private:
     struct State {
         uint32_t flags, carried_value;
-        int16_t origin_h, origin_v;
         Rect bounds;
     };
-    static State StateOf(const cruiser& from)
-    {
-        return {from.flags, from.carried_value, from.origin_h, from.origin_v, from.bounds};
-    }
+    static State StateOf(const cruiser& from) { return {from.flags, from.carried_value, from.bounds}; }
 
     cruiser* const m_object;
     State m_kept;

@@ -8,21 +8,26 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/lost_pixels.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/selection/deletion.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/transforms/canvas_size.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/selection_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include <algorithm>
 #include <csignal>
+#include <functional>
 #include <new>
 #include <sys/resource.h>
 #include <utility>
@@ -348,6 +353,54 @@ TEST_F(UndoSteps, BringBackADeletedLayer)
     EXPECT_EQ(document->members.next, first);
     EXPECT_EQ(document->current_layer, second);
     redo_last(); // the step owns the layer again and releases it
+}
+
+// Layers get other tiles around them whenever they are moved or the canvas changes.
+TEST_F(UndoSteps, BringBackLayersWhoseTilesLieElsewhereByNow)
+{
+    const ShownPixels view(*document);
+    ASSERT_TRUE(set_canvas_area(document, {0, 0, 800, 1000}));
+    layer* const painted = new_layer_for_rect(document, document->Whole(), clear_pixel);
+    put_layer(*painted, top_of(*document));
+    ASSERT_TRUE(set_current_layer(document, painted));
+    Stroke({At(100, 700), At(900, 700)});
+    const auto stroke = [&] {
+        std::vector<uint32_t> opacities;
+        for (int v = 0; v < 800; ++v)
+            for (int h = 100; h < 1000; h += 100)
+                opacities.push_back(painted->pixels->GetPixel(v - painted->origin_v, h - painted->origin_h) >> 24);
+        return opacities;
+    };
+    const std::vector<uint32_t> before = stroke();
+    const std::function<void()> changes[][2] = {
+        {[&] {
+             set_canvas_area(document, {300, 0, 800, 1000});
+         },
+         [&] { move_selected_layers(*document, 0, 10); }},
+        {clear_selection_contents,
+         [&] {
+             set_canvas_area(document, {-100, -100, 1100, 1300});
+         }},
+    };
+    for (const auto& [first, second] : changes) {
+        make_rectangle_selection(document, {650, 100, 750, 250}, SelectionMode::Replace);
+        const size_t steps = document->history.undo.size();
+        first();
+        const std::vector<uint32_t> between = stroke();
+        second();
+        ASSERT_EQ(document->history.undo.size(), steps + 2);
+        for (int times = 0; times < 2; ++times) {
+            undo_last(false);
+            EXPECT_EQ(stroke(), between);
+            undo_last(false);
+            EXPECT_EQ(stroke(), before);
+            redo_last();
+            EXPECT_EQ(stroke(), between);
+            redo_last();
+        }
+        undo_last(false);
+        undo_last(false);
+    }
 }
 
 TEST_F(UndoSteps, FitAlsoTheGroupAroundALayer)
