@@ -85,13 +85,16 @@ bool inverts(const BrushStateRec& state)
 
 } // namespace
 
-void measure_mean_level(PictureRecord& target, Point where)
+void measure_mean_level(PictureRecord& target, Point where, const BrushStateRec& state)
 {
+    if (state.smoothing <= 0) // nobody asks
+        return;
     const auto mean_within = [&](double size) {
         return host.get_depth_averaged(&target, where.h, where.v, to_fixed(size * variant().radius));
     };
     mean_level = mean_within(0.66);
-    level_around = mean_within(3.4);
+    if (state.depth_amount_8 > 0)
+        level_around = mean_within(3.4);
 }
 
 void level_pen(const StoreRowRec& run, const BrushStateRec& state)

@@ -231,7 +231,7 @@ void store_level_image(const DabMask* mask, Point where, const Fixed*, PictureRe
     if (misses_picture(mask->RectAt(where), *target) || !store_chain.level_row)
         return;
     host.mark_target_modified();
-    measure_mean_level(*target, where);
+    measure_mean_level(*target, where, *state);
     walk(mask, mask->RectAt(where), target, state, TileOp::Depth, tile_callback_depth);
 }
 
@@ -240,7 +240,7 @@ void store_level_with_well(const DabMask* mask, Point where, const Fixed*, Pictu
     if (!store_chain.level_row)
         return;
     const SourceArea depths = depth_source;
-    measure_mean_level(*target, where);
+    measure_mean_level(*target, where, *state);
     update_clone_offsets(where, true);
     update_paper_offset();
     if (!misses_picture(mask->RectAt(where), *target) && gather_clone_source(*mask, where, *state)) {

@@ -281,6 +281,32 @@ struct LineOrder {
     bool RunsLeft(FriBidiStrIndex letter) const { return levels[size_t(letter)] & 1; }
 };
 
+// Of two letters as the font usually sets them, perhaps as one sign.
+int usual_width(hb_font_t* font, std::u32string_view letters, hb_script_t script)
+{
+    const std::unique_ptr<hb_buffer_t, decltype(&hb_buffer_destroy)> pair(hb_buffer_create(), hb_buffer_destroy);
+    hb_buffer_add_utf32(pair.get(), reinterpret_cast<const uint32_t*>(letters.data()), int(letters.size()), 0, -1);
+    hb_buffer_set_script(pair.get(), script);
+    hb_buffer_set_direction(pair.get(), HB_DIRECTION_LTR);
+    hb_shape(font, pair.get(), nullptr, 0);
+    unsigned count = 0;
+    const hb_glyph_position_t* const places = hb_buffer_get_glyph_positions(pair.get(), &count);
+    return std::accumulate(places, places + count, 0,
+                           [](int sum, const hb_glyph_position_t& place) { return sum + place.x_advance; });
+}
+
+// Fonts may add room behind a letter that they would join to the next one: "f ish". Where both stay apart, it has none.
+int advance_without_gap(hb_font_t* font, const hb_glyph_info_t* glyph, int advance, std::u32string_view line,
+                        hb_script_t script)
+{
+    const hb_glyph_info_t& next = glyph[1];
+    const int own = hb_font_get_glyph_h_advance(font, glyph->codepoint);
+    if (advance <= own || next.cluster != glyph->cluster + 1)
+        return advance;
+    const int apart = advance + hb_font_get_glyph_h_advance(font, next.codepoint);
+    return usual_width(font, line.substr(glyph->cluster, 2), script) < apart ? own : advance;
+}
+
 struct KernCharacter {
     char32_t character;
     FT_UInt glyph;
@@ -443,23 +469,30 @@ std::vector<LaidGlyph> lay_line(const FontFace& font, std::u32string_view line, 
             for (end = start + 1; end < order.size() && belong_together(order[end - 1], order[end]);)
                 ++end;
             const FriBidiStrIndex first = std::min(order[start], order[end - 1]);
-            const bool leftwards = letters.RunsLeft(first);
+            const hb_script_t script = scripts[size_t(first)];
+            const bool leftwards = letters.RunsLeft(first), plain = has_plain_letters(script);
             hb_buffer_clear_contents(run.get());
             hb_buffer_set_cluster_level(run.get(), HB_BUFFER_CLUSTER_LEVEL_MONOTONE_CHARACTERS);
             hb_buffer_add_utf32(run.get(), reinterpret_cast<const uint32_t*>(line.data()), int(line.size()),
                                 unsigned(first), int(end - start));
-            hb_buffer_set_script(run.get(), scripts[size_t(first)]);
+            hb_buffer_set_script(run.get(), script);
             hb_buffer_set_direction(run.get(), leftwards ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
             hb_shape(shapes_of(face), run.get(), separate_letters,
-                     has_plain_letters(scripts[size_t(first)]) ? std::size(separate_letters) : needed_by_all_writings);
+                     plain ? std::size(separate_letters) : needed_by_all_writings);
             unsigned count = 0;
             const hb_glyph_info_t* const glyphs = hb_buffer_get_glyph_infos(run.get(), &count);
             const hb_glyph_position_t* const places = hb_buffer_get_glyph_positions(run.get(), &count);
+            const auto advance_of = [&](unsigned i) {
+                const int advance = places[i].x_advance;
+                return plain && !leftwards && i + 1 < count
+                           ? advance_without_gap(shapes_of(face), &glyphs[i], advance, line, script)
+                           : advance;
+            };
             for (unsigned i = 0; i < count; ++i)
                 laid.push_back({.letter = glyphs[i].cluster,
                                 .carrier = letters.carriers[glyphs[i].cluster],
                                 .number = glyphs[i].codepoint,
-                                .advance = float(places[i].x_advance) * scale,
+                                .advance = float(advance_of(i)) * scale,
                                 .offset = {float(places[i].x_offset) * scale, float(places[i].y_offset) * scale},
                                 .leftwards = leftwards});
         }

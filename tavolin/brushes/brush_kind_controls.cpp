@@ -4,6 +4,7 @@
 #include "tavolin/brushes/brush_kind.h"
 #include "tavolin/brushes/control_features.h"
 #include "tavolin/brushes/control_table.h"
+#include "tavolin/brushes/methods.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 
@@ -22,8 +23,8 @@ constexpr struct {
     {objects::wind_degrees, flows},
     {objects::clone_location_text, clones},
     {objects::clone_type, clones},
-    {objects::obey_source_selection, clones},
-    {objects::copy_source_selection, clones},
+    {objects::obey_source_selection, is_cloning_method},
+    {objects::copy_source_selection, is_cloning_method},
 };
 
 } // namespace

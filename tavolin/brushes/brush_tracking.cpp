@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace
 {
@@ -90,18 +91,16 @@ void set_pen_pressure_curve(const BrushVariant& variant)
 
 std::optional<double> StrokeMeasure::Add(const BrushSavePnt& sample)
 {
-    const int64_t time = m_before ? int64_t(sample.time) - m_before->time : -1;
-    if (time == 0)
+    const std::optional<Place> before = std::exchange(m_before, Place{sample.x, sample.y});
+    if (!before)
         return {};
-    const Place before = m_before.value_or(Place{});
-    m_before = {sample.x, sample.y, sample.time};
-    if (time < 0)
+    const double way = std::hypot(double(sample.x) - before->x, double(sample.y) - before->y) / one;
+    if (way == 0)
         return {};
-    const double speed = std::hypot(double(sample.x) - before.x, double(sample.y) - before.y) / one / double(time);
-    m_speed.Add(speed);
+    m_speed.Add(way);
     m_pressure.Add(sample.pressure / one);
     ++m_count;
-    return speed;
+    return way;
 }
 
 void StrokeMeasure::Adjust(BrushTrackingSettings& settings) const

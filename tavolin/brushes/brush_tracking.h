@@ -8,7 +8,7 @@ class BrushVariant;
 struct BrushSavePnt;
 
 // How hard a painter presses and how fast they draw, as the brushes take it. A value from `scale` up counts as full;
-// `power` bends the curve below it. All 16.16; speeds are in pixels for each 16 milliseconds.
+// `power` bends the curve below it. All 16.16; speeds are in pixels from one report of the pen to the next.
 
 struct BrushTrackingSettings {
     Fixed velocity_scale = 0x40000;
@@ -58,7 +58,6 @@ private:
 
     struct Place {
         Fixed x, y;
-        int32_t time;
     };
     std::optional<Place> m_before;
     Average m_speed, m_pressure;

@@ -1,8 +1,10 @@
 #include "tavolin/commands/command_items.h"
 
+#include "nxcore/strings/letter_case.h"
 #include "nxcore/strings/wide_string.h"
 #include "platform/settings/registry.h"
 #include "platform/toolbox/events.h"
+#include "platform/toolbox/text.h"
 #include "platform/windows/command_key.h"
 #include "tavolin/base/content/resource_folders.h"
 #include "tavolin/base/texts/string_lists.h"
@@ -267,7 +269,8 @@ ShortcutCode get_item_shortcut(const CommandItem& item)
 std::wstring get_shortcut_key_name(ShortcutCode code)
 {
     if (!(code & 0xFF00))
-        return code & 0xFF ? std::wstring(1, wchar_t(std::toupper(int(code & 0xFF)))) : std::wstring();
+        return code & 0xFF ? std::wstring(1, upper_letter(wchar_t(mac_roman_character(uint8_t(code)))))
+                           : std::wstring();
     std::wstring name;
     for (const SpecialKey& key : special_keys)
         if (key.code == (code & 0xFFFF))

@@ -8,6 +8,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/rects.h"
@@ -29,7 +30,7 @@ constexpr int16_t hand_cursor = 205;
 struct EffectPreviewState : EffectPreview {
     int scroll_h = 0, scroll_v = 0; // of the preview within the area
     std::vector<uint32_t> work;     // rows of the target, then what the effect makes of them
-    std::vector<uint32_t> shown;
+    std::vector<uint32_t> shown;    // in the document's colours, which are picked from it
 };
 std::unique_ptr<EffectPreviewState> preview;
 
@@ -197,8 +198,10 @@ void preview_draw()
         rgb_fore_color(0);
         return;
     }
+    std::vector<uint32_t> pixels = state.shown;
+    translate_for_screen(*state.document, pixels);
     PixMap map = {};
-    map.baseAddr = reinterpret_cast<Ptr>(state.shown.data());
+    map.baseAddr = reinterpret_cast<Ptr>(pixels.data());
     map.rowBytes = width_of(state.place) * 4;
     map.bounds = state.place;
     map.pixelSize = 32;

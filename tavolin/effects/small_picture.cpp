@@ -2,6 +2,7 @@
 
 #include "nxcore/memory/thread_errors.h"
 #include "platform/drawing/graphics.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_target.h"
 
@@ -28,7 +29,8 @@ Rect fitted(const Rect& room, int width, int height)
 } // namespace
 
 SmallPicture::SmallPicture(const EffectTarget& target, const Rect& item, Shape shape)
-    : m_place(shape == Shape::Kept ? fitted(item, rect_width(target.Area()), rect_height(target.Area())) : item)
+    : m_document(target.Document()),
+      m_place(shape == Shape::Kept ? fitted(item, rect_width(target.Area()), rect_height(target.Area())) : item)
 {
     constexpr int reserve = 2; // what an effect enlarges still has details
     const Rect& area = target.Area();
@@ -105,5 +107,6 @@ void SmallPicture::Draw(Graphics& graphics, const std::function<PlanePoint(Plane
             }
         });
     errors.Rethrow();
+    translate_for_screen(m_document, pixels);
     graphics.CopyPixels(m_place.left, m_place.top, width, height, pixels.data(), width);
 }

@@ -10,6 +10,7 @@
 
 class EffectTarget;
 class Graphics;
+struct canvas;
 
 // All that an effect changes, made to fit an item of its dialog, for effects that are to be seen as a whole.
 class SmallPicture
@@ -29,6 +30,7 @@ private:
     size_t IndexOf(PlanePoint place) const; // from 0 to below 1
     uint32_t ColourAt(PlanePoint place) const;
 
+    canvas& m_document;
     Rect m_place;
     int m_width, m_height;
     std::vector<uint32_t> m_pixels;    // the mean of those that they stand for, as they look on white

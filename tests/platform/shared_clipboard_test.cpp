@@ -170,3 +170,11 @@ TEST_F(SharedClipboard, SeveralTypesCanBeAskedForAtOnce)
     EXPECT_EQ(atoms[3], 0u);
     EXPECT_EQ(atoms[5], text);
 }
+
+TEST_F(SharedClipboard, LeavesThePropertiesOfTheScreenToOthers)
+{
+    XEvent event{};
+    event.xproperty = {PropertyNotify, 0, 0, here.display, here.root, here.Intern("_ICC_PROFILE"), CurrentTime,
+                       PropertyDelete};
+    EXPECT_FALSE(clipboard.TakeEvent(event));
+}

@@ -205,7 +205,7 @@ bool Clipboard::TakeEvent(const XEvent& event)
     }
     if (event.type == PropertyNotify && event.xproperty.state == PropertyDelete) {
         SendNextPiece(event.xproperty.window, event.xproperty.atom);
-        return event.xproperty.window != m_connection.window;
+        return event.xproperty.window != m_connection.window && event.xproperty.window != m_connection.root;
     }
     return false;
 }

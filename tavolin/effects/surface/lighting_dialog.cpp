@@ -8,6 +8,7 @@
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/dialogs/preset_grid.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/surface/light_ball.h"
@@ -160,6 +161,13 @@ private:
         changed = [this] { TakeControls(); };
     }
 
+    NativeBitmap OnScreen(NativeBitmap picture) const
+    {
+        translate_for_screen(Target()->Document(),
+                             {picture.Row(0), size_t(picture.Width()) * size_t(picture.Height())});
+        return picture;
+    }
+
     // --- Presets
 
     std::vector<PresetGrid::Preset> Presets() const
@@ -167,7 +175,7 @@ private:
         std::vector<PresetGrid::Preset> presets;
         for (const std::string& name : lighting_names())
             if (const std::optional<Lighting> lighting = load_lighting_preset(name))
-                presets.push_back({name, bitmap_of(*m_small, *lighting)});
+                presets.push_back({name, OnScreen(bitmap_of(*m_small, *lighting))});
         return presets;
     }
 
@@ -270,7 +278,7 @@ private:
 
     void ShowLit()
     {
-        m_lit = bitmap_of(*m_miniature, m_lighting);
+        m_lit = OnScreen(bitmap_of(*m_miniature, m_lighting));
         DrawOwnItem(kPreview);
     }
 

@@ -2,6 +2,7 @@
 
 #include "nxcore/memory/thread_errors.h"
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/rects.h"
@@ -88,12 +89,12 @@ void CVintrelPreviewCtrl::DrawImage(const Rect& from, const Rect& to)
         read_shown(*m_targets.second, from, shown.second);
     if (m_runner)
         Render(from, shown);
-    if (!first.HasColours())
-        return DrawPixels(shown.first.data(), width, to);
-    std::vector<uint32_t> look(shown.first.size());
-    composite_preview_rect(&first.Document(), look.data(), rect_height(from), width, from,
-                           {.target = &first.Pixels(),
-                            .pixels = shown.first.data(),
-                            .canvas = shown.second.empty() ? nullptr : shown.second.data()});
+    std::vector<uint32_t> look = shown.first;
+    if (first.HasColours())
+        composite_preview_rect(&first.Document(), look.data(), rect_height(from), width, from,
+                               {.target = &first.Pixels(),
+                                .pixels = shown.first.data(),
+                                .canvas = shown.second.empty() ? nullptr : shown.second.data()});
+    translate_for_screen(first.Document(), look);
     DrawPixels(look.data(), width, to);
 }

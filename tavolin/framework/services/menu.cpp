@@ -1,9 +1,9 @@
 #include "tavolin/framework/services/menu.h"
 
+#include "nxcore/strings/letter_case.h"
+#include "platform/toolbox/text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/commands/command_items.h"
-
-#include <cwctype>
 
 namespace
 {
@@ -30,7 +30,7 @@ constexpr KeyName key_names[] = {
 std::wstring key_text(uint32_t shortcut)
 {
     if (!(shortcut & 0xFF00))
-        return std::wstring(1, wchar_t(std::towupper(wint_t(shortcut & 0xFF))));
+        return std::wstring(1, upper_letter(wchar_t(mac_roman_character(uint8_t(shortcut)))));
     const wchar_t* name = L"";
     for (const KeyName& key : key_names)
         if (key.code == (shortcut & 0xFFFF))

@@ -7,6 +7,7 @@
 #include "platform/toolbox/port_scopes.h"
 #include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/io/movies/movie.h"
@@ -148,8 +149,9 @@ public:
         const int left = (place.left + place.right - size.width) / 2;
         const int top = (place.top + number.top - size.height) / 2;
         graphics.FillRect({left + 1, top + 1, left + size.width + 2, top + size.height + 2}, theme::shadow);
-        graphics.CopyPixels(left, top, size.width, size.height, shown->slots[size_t(m_slot)].thumbnail.data(),
-                            size.width);
+        std::vector<uint32_t> pixels = shown->slots[size_t(m_slot)].thumbnail;
+        translate_for_screen(*shown->document, pixels);
+        graphics.CopyPixels(left, top, size.width, size.height, pixels.data(), size.width);
         const int line = theme::scaled(is_current ? 2 : 1);
         graphics.FrameRect({left - line, top - line, left + size.width + line, top + size.height + line},
                            is_current ? theme::accent : theme::border, line);

@@ -425,6 +425,9 @@ FlowWays::Rows& rows_of_last_step()
     return kept;
 }
 
+// Places that gave all of what they differ by would only exchange it, step by step.
+constexpr float most_diffusion = 0.95f;
+
 } // namespace
 
 WaterFlow::WaterFlow(const BrushVariant& brush)
@@ -432,7 +435,7 @@ WaterFlow::WaterFlow(const BrushVariant& brush)
       dry_rate(std::clamp(brush.dry_rate, 0.0f, 1.0f)),
       evaporation_threshold(std::max(brush.evaporation_threshold, 0.0f)),
       grain_soak_in(brush.grain_soak_in),
-      diffusion_amount(std::clamp(brush.diffusion_amount, 0.0f, 1.0f)),
+      diffusion_amount(std::clamp(brush.diffusion_amount, 0.0f, most_diffusion)),
       capillary_factor(brush.capillary_factor),
       wind_direction(brush.diffuse_direction),
       wind_force(brush.diffuse_direction_amount),

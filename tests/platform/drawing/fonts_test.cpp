@@ -1,6 +1,9 @@
 #include "platform/drawing/fonts.h"
+#include "tests/platform/temporary_folder.h"
 
 #include <algorithm>
+#include <fstream>
+#include <iterator>
 
 TEST(Fonts, AreListedByNameOnceEach)
 {
@@ -117,4 +120,80 @@ TEST(LinesOfText, PutMarksOnTheirLetters)
     EXPECT_EQ(line[2].advance, 0);
     EXPECT_LT(line[2].offset.x, 0);
     EXPECT_EQ(lay_line(face, U"\uE123", 100).at(0).number, 0u);
+}
+
+// The font, but all that it says of places is: so much room between the first of these glyphs and the others.
+static FontFace with_room_between(const FontFace& font, const std::string& path, std::array<uint16_t, 3> glyphs,
+                                  uint16_t room)
+{
+    constexpr uint16_t all = 0xFFFF, pair_rules = 2, advances = 4;
+    const uint16_t table[] = {1,
+                              0,
+                              10,
+                              30,
+                              44, // where scripts, features and rules begin
+                              1,
+                              'D' << 8 | 'F',
+                              'L' << 8 | 'T',
+                              8,
+                              4,
+                              0, // any script ...
+                              0,
+                              all,
+                              1,
+                              0, // has the first feature
+                              1,
+                              'k' << 8 | 'e',
+                              'r' << 8 | 'n',
+                              8,
+                              0,
+                              1,
+                              0, // with the first rule
+                              1,
+                              4,
+                              pair_rules,
+                              0,
+                              1,
+                              8,
+                              1,
+                              12,
+                              advances,
+                              0,
+                              1,
+                              18,
+                              1,
+                              1,
+                              glyphs[0],
+                              2,
+                              glyphs[1],
+                              room,
+                              glyphs[2],
+                              room};
+    std::ifstream original(font.file, std::ios::binary);
+    std::string bytes(std::istreambuf_iterator<char>(original), {});
+    const size_t entry = bytes.find("GPOS");
+    size_t place = 0;
+    for (size_t i = 8; i < 12; ++i)
+        place = place << 8 | uint8_t(bytes[entry + i]);
+    for (const uint16_t value : table) {
+        bytes[place++] = char(value >> 8);
+        bytes[place++] = char(value);
+    }
+    std::ofstream(path, std::ios::binary) << bytes;
+    FontFace made = font;
+    made.file = path;
+    return made;
+}
+
+TEST(LinesOfText, HaveNoGapsWhereTheFontWouldJoinLetters)
+{
+    const TemporaryFolder folder;
+    const FontFace plain = find_font(L"DejaVu Sans");
+    std::array<uint16_t, 3> glyphs = {};
+    std::ranges::transform(lay_line(plain, U"fix", 2048), glyphs.begin(),
+                           [](const LaidGlyph& glyph) { return uint16_t(glyph.number); });
+    const FontFace face = with_room_between(plain, folder / "font.ttf", glyphs, 200);
+    const float own = lay_line(face, U"f", 2048)[0].advance;
+    EXPECT_EQ(lay_line(face, U"fx", 2048)[0].advance, own + 200);
+    EXPECT_EQ(lay_line(face, U"fish", 2048)[0].advance, own);
 }

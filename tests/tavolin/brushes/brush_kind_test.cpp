@@ -3,10 +3,14 @@
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_controls.h"
+#include "tavolin/brushes/brush_kind_controls.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/variant_differences.h"
 #include "tavolin/brushes/variant_swap.h"
 #include "tavolin/engine/engine_state.h"
+#include "tavolin/interface/object_ids.h"
+#include "tavolin/interface/object_registry.h"
+#include "tavolin/interface/palette_object.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tests/tavolin/painting/painter.h"
 
@@ -161,4 +165,22 @@ TEST_F(BrushKind, BuildsTheDabOfItsMethod)
     choose_method(PaintMethod::Opacity);
     Stroke({At(50, 150), At(550, 150)});
     EXPECT_EQ(Pixel(300, 150), 0u);
+}
+
+TEST_F(BrushKind, OffersTheSelectionOfACloneSourceToCloningMethodsOnly)
+{
+    struct Check : palette_obj {
+        Check() { register_interface_object(true, objects::obey_source_selection, this); }
+        ~Check() override { register_interface_object(false, objects::obey_source_selection, this); }
+        void SetEnabled(bool on) override { enabled = on; }
+
+        bool enabled = false;
+    } check;
+    BrushVariant brush = PlainBrush();
+    brush.clone_sample = true;
+    enable_brush_controls(brush);
+    EXPECT_FALSE(check.enabled);
+    brush.pen_type = PaintMethod::CloneOpacity;
+    enable_brush_controls(brush);
+    EXPECT_TRUE(check.enabled);
 }

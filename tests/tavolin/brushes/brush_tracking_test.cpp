@@ -23,8 +23,8 @@ TEST(BrushTracking, MakesTheAverageOfAStrokeAHalf)
     StrokeMeasure measure;
     EXPECT_FALSE(measure.Add(sample(0, 10, 0.9))); // only a place to start from
     EXPECT_EQ(measure.Add(sample(2, 11, 0.2)), 2);
-    EXPECT_FALSE(measure.Add(sample(90, 11, 1))); // no time has passed
-    EXPECT_EQ(measure.Add(sample(10, 12, 0.6)), 8);
+    EXPECT_FALSE(measure.Add(sample(2, 15, 1))); // it hasn't moved
+    EXPECT_EQ(measure.Add(sample(10, 15, 0.6)), 8) << "brushes take the way from one report to the next, too";
     BrushTrackingSettings settings;
     measure.Adjust(settings);
     EXPECT_EQ(settings.velocity_scale, 8 * one);

@@ -50,6 +50,10 @@ TEST(MenuShortcuts, NameTheModifiersAndTheKey)
     EXPECT_EQ(shortcut_menu_text(shortcut_cmd), L"");
     EXPECT_EQ(get_shortcut_key_name(0x0300'7610), L"F4");
     EXPECT_EQ(get_shortcut_key_name(0x1234), L"");
+    constexpr uint32_t umlaut = 0x9A, sharp_s = 0xA7;
+    EXPECT_EQ(shortcut_menu_text(shortcut_cmd | umlaut), L"\tCtrl+\u00D6");
+    EXPECT_EQ(get_shortcut_key_name(umlaut), L"\u00D6");
+    EXPECT_EQ(get_shortcut_key_name(sharp_s), L"\u00DF");
 }
 
 TEST(LastEffects, RememberTwoDifferentOnes)

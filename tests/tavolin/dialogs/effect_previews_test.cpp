@@ -1,0 +1,60 @@
+#include "dialog_fixture.h"
+
+#include "tavolin/colour/document_colours.h"
+#include "tavolin/effects/surface/image_warp.h"
+#include "tavolin/effects/surface/lighting_dialog.h"
+#include "tavolin/effects/surface/quick_warp.h"
+#include "tavolin/effects/tonal/adjust_colours.h"
+#include "tavolin/effects/vintrel/vintrel_dialog.h"
+#include "tests/tavolin/colour/exchanged_profile.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+namespace
+{
+
+struct EffectPreviews : DocumentTest {
+    // A third into the preview of the dialog that is opened, which is then cancelled.
+    uint32_t Seen(void (*open)(), int16_t preview)
+    {
+        uint32_t seen = 0;
+        shipped.screen.WhenWaiting([&, looked = false]() mutable {
+            if (std::exchange(looked, true))
+                return false;
+            const Point origin = window_global_origin(FrontWindow());
+            Rect place = {};
+            GetDialogItem(FrontWindow(), preview, nullptr, nullptr, &place);
+            seen = shipped.screen.Pixel(origin.h + (2 * place.left + place.right) / 3,
+                                        origin.v + (2 * place.top + place.bottom) / 3);
+            shipped.screen.TypeKey(VK_ESCAPE);
+            return true;
+        });
+        open();
+        return seen;
+    }
+
+    ShippedDialogs shipped;
+    ShownPixels view{*document};
+};
+
+TEST_F(EffectPreviews, ShowTheColoursThatTheCanvasShows)
+{
+    constexpr uint32_t red = 0xC00000;
+    fill(*document, {0, 0, 400, 600}, red);
+    ASSERT_TRUE(colours_of(*document).OpenProfileFromMemory(exchanged_profile())); // red becomes blue
+    const struct {
+        const char* name;
+        void (*open)();
+        int16_t preview;
+    } dialogs[] = {{"a part of the picture", adjust_colors_command, 3},
+                   {"a small picture", image_warp_command, 3},
+                   {"a stretched one", quick_warp_command, 3},
+                   {"a lit one", [] { apply_lighting_dialog(); }, 3},
+                   {"that of a program", [] { vintrel_dialog(VintrelTargets::Find); }, 25}};
+    for (const auto& [name, open, preview] : dialogs) {
+        const uint32_t seen = Seen(open, preview);
+        EXPECT_GT(seen & 0xFF, 0x20u) << name;
+        EXPECT_LT(seen >> 16, 0x20u) << name;
+    }
+}
+
+} // namespace
