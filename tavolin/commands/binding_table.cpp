@@ -235,7 +235,7 @@ const std::vector<BoundCommands>& bound_commands()
          {off_unless(kDocumentOpen), off_unless(kHasCurrentLayer), off_unless(kLayerHasOptions)}},
         {{265}, kQuit, {titled_by(kQuit)}},
         {{266}, kScriptIsRecorded, {titled_by(kScriptIsRecorded)}},
-        {{268}, kCanRedo, {off_unless(kCanPaint), off_unless(kCanRedo)}},
+        {{268}, kCanRedo, {off_unless(kDocumentOpen), off_unless(kCanRedo)}},
         {{269}, kCompoundShape, {off_unless(kCompoundShape)}},
         {{271}, kSelectionCanReturn, {off_unless(kDocumentOpen), off_unless(kSelectionCanReturn)}},
         {{276}, kDocumentHasFile, {off_unless(kDocumentModified), off_unless(kDocumentHasFile)}},

@@ -91,8 +91,9 @@ constexpr CommandTableRow rows[] = {
      when(kCanPaste).adjusted(only_with_copied_pixels)},
     {"MenuEdit|Paste_In_Place", 698, run<paste_in_place>,
      when(kDocumentOpen, kCanPaste, !kTransformTool).adjusted(only_if_it_fits)},
-    {"MenuEdit|Redo", 268, run<redo_last>, when(kCanPaint, kCanRedo, !kTransformPending).titled(redo_menu_text)},
-    {"MenuEdit|Undo", 607, run<undo_last, false>, when(kCanPaint, kCanUndo, !kTransformPending).titled(undo_menu_text)},
+    {"MenuEdit|Redo", 268, run<redo_last>, when(kDocumentOpen, kCanRedo, !kTransformPending).titled(redo_menu_text)},
+    {"MenuEdit|Undo", 607, run<undo_last, false>,
+     when(kDocumentOpen, kCanUndo, !kTransformPending).titled(undo_menu_text)},
 
     {"MenuSelect|All", 298, run<select_all>, when(kDocumentOpen)},
     {"MenuSelect|Auto_Select", 25, run<generate_selection_command>, when(kDocumentOpen, !kTransformTool)},

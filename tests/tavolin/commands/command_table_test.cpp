@@ -5,6 +5,7 @@
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/guide_changes.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/interface/object_registry.h"
 #include "tavolin/interface/palette_object.h"
 #include "tavolin/layers/layer_options.h"
@@ -12,6 +13,7 @@
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_commands.h"
 #include "tavolin/text/text_layers.h"
+#include "tavolin/undo/undo_history.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/menu_commands.h"
@@ -126,6 +128,19 @@ TEST_F(ValueCommands, AreGreyWhileTheyCouldDoNothing)
     select_all_edited_text();
     EXPECT_TRUE(is_command_key_enabled("MenuEdit|Copy"));
     new_tool(ToolKind::Brush);
+}
+
+// A lock keeps paint out, not the history shut.
+TEST_F(ValueCommands, TakeStrokesBackWhileALockedLayerIsChosen)
+{
+    layer* const painted = AddLayer();
+    Stroke({At(50, 150), At(550, 150)});
+    painted->flags |= cruiser_flag::locked;
+    EXPECT_TRUE(ExecuteCommandByKey("MenuEdit|Undo"));
+    EXPECT_TRUE(document->history.undo.empty());
+    EXPECT_TRUE(ExecuteCommandByKey("MenuEdit|Redo"));
+    EXPECT_FALSE(document->history.undo.empty());
+    EXPECT_FALSE(is_command_key_enabled("MenuEdit|Redo"));
 }
 
 TEST_F(ValueCommands, SetCompositionGuidesThroughTheirControls)
