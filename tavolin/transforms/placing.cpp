@@ -105,7 +105,8 @@ public:
 
     Placement Result() const
     {
-        const TNxPoint corner = OutlineAt(m_place ? *m_place : MiddleOfView()).front();
+        const TNxPoint corner =
+            !m_place && IsAsLargeAsPage() ? TNxPoint{} : OutlineAt(m_place.value_or(MiddleOfView())).front();
         return {transform_at({0, 0}, corner, to_fixed(m_across), to_fixed(m_down)), m_retain_mask, m_pyramid};
     }
 
@@ -131,6 +132,13 @@ private:
     {
         const Rect view = m_document.WindowToPictureRect(m_document.view_state.content_rect);
         return std::min({rect_width(view) * 0.9 / m_placed.width, rect_height(view) * 0.9 / m_placed.height, 1.0});
+    }
+
+    // It lies exactly on the page then, whatever part of that the window shows.
+    bool IsAsLargeAsPage() const
+    {
+        return std::lround(m_placed.width * m_across) == m_document.width &&
+               std::lround(m_placed.height * m_down) == m_document.height;
     }
 
     Point MiddleOfView() const

@@ -32,6 +32,19 @@ struct PlacedPictures : Painter, ShippedDialogs {
         close_all_documents(false);
         document = nullptr;
     }
+
+    std::wstring Photograph(int height, int width) const
+    {
+        Feature::Instance().Add("ft_RIFF");
+        canvas* const photograph = new_document(height, width, "", 0, false);
+        const std::filesystem::path path = folder / "photo.rif";
+        std::ofstream file(path, std::ios::binary);
+        EXPECT_EQ(write_riff_document(file, *photograph, {}), SaveResult::Saved);
+        release_cruiser(photograph);
+        return path.wstring();
+    }
+
+    const TemporaryFolder folder;
 };
 
 } // namespace
@@ -39,19 +52,13 @@ struct PlacedPictures : Painter, ShippedDialogs {
 // Whole pixels stay sharp.
 TEST_F(PlacedPictures, LieInTheMiddleOfEachViewOnWholePixels)
 {
-    Feature::Instance().Add("ft_RIFF");
-    const TemporaryFolder folder;
-    canvas* const photograph = new_document(41, 100, "", 0, false);
-    std::ofstream file(folder / "photo.rif", std::ios::binary);
-    ASSERT_EQ(write_riff_document(file, *photograph, {}), SaveResult::Saved);
-    file.close();
-    release_cruiser(photograph);
+    const std::wstring photograph = Photograph(41, 100);
     DbryEditArea& view = *get_current_edit_area();
     for (const double quarters : {0, 1, 2, 3})
         for (const Fixed zoom : {0x10000, 0x5555}) {
             set_view_rotation(view, quarters * std::numbers::pi / 2);
             set_view_scale(zoom, view);
-            queue_answer(Question::File, {0, std::filesystem::path(folder / "photo.rif").wstring()});
+            queue_answer(Question::File, {0, photograph});
             screen.TypeKey(VK_RETURN);
             place_command();
             ASSERT_TRUE(document->current_layer && reference_frame(*document->current_layer));
@@ -61,4 +68,16 @@ TEST_F(PlacedPictures, LieInTheMiddleOfEachViewOnWholePixels)
             EXPECT_EQ(bounds.right - bounds.left, 100);
             EXPECT_EQ(bounds.bottom - bounds.top, 41);
         }
+}
+
+TEST_F(PlacedPictures, CoverThePageThatIsAsLarge)
+{
+    const std::wstring photograph = Photograph(document->height, document->width);
+    set_view_scale(0x5555, *get_current_edit_area());
+    get_current_edit_area()->ScrollBy(7, 4, false);
+    queue_answer(Question::File, {0, photograph});
+    screen.TypeKey(VK_RETURN);
+    place_command();
+    ASSERT_TRUE(document->current_layer && reference_frame(*document->current_layer));
+    EXPECT_EQ(document->current_layer->bounds, document->Whole());
 }
