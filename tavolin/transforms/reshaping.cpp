@@ -38,6 +38,7 @@
 #include "tavolin/shapes/outline_state.h"
 #include "tavolin/transforms/reshaped_guides.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/drawn_layers.h"
@@ -45,6 +46,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace
@@ -479,6 +481,15 @@ void FittedToPaint::Finish()
     update_selected_groups(m_document);
 }
 
+static std::vector<cruiser*> selected_references(canvas& document)
+{
+    std::vector<cruiser*> found;
+    for (layer* const object : selected_painted_layers(document))
+        if (is_reference_layer(*object) && !layer_is_locked(*object))
+            found.push_back(object);
+    return found;
+}
+
 bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, const std::function<QuadOfBounds()>& plan)
 {
     std::vector<cruiser*> selected = selected_layer_rows(document);
@@ -486,7 +497,16 @@ bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, cons
         return false;
     const BusyCursor busy;
     const ScriptRecordingPause pause;
+    // Placed pictures would go on to show their source as it was: they become plain layers, in the same step.
+    const std::vector<cruiser*> placed = selected_references(document);
+    std::optional<RecordedUndoGroup> one_step;
+    if (!placed.empty())
+        one_step.emplace(document, name);
     DocumentChange change(document);
+    if (!commit_dynamic_ones(document, placed))
+        return false;
+    selected = selected_layer_rows(document);
+    leave_out_locked_layers(selected);
     prepare_undo_layers(name, &document);
     FittedToPaint fitted(document);
     const QuadOfBounds shape = plan();

@@ -67,6 +67,22 @@ TEST_F(ReferenceLayers, ArePulledByTheirHandles)
     EXPECT_EQ(object->bounds.left, 100);
 }
 
+TEST_F(ReferenceLayers, StayAsScriptsHaveTurnedThemWhenTheyAreMoved)
+{
+    session_init();
+    MakeReference({100, 100, 140, 200});
+    const size_t steps = document->history.undo.size();
+    play_text("rotate 90\n");
+    EXPECT_EQ(document->history.undo.size(), steps + 1);
+    EXPECT_EQ(document->current_layer->bounds, (Rect{70, 130, 170, 170}));
+    move_selected_layers(*document, 1, 0);
+    EXPECT_EQ(document->current_layer->bounds, (Rect{70, 131, 170, 171}));
+    undo_last(false);
+    undo_last(false);
+    ASSERT_TRUE(reference_frame(*document->current_layer));
+    EXPECT_EQ(document->current_layer->bounds, (Rect{100, 100, 140, 200}));
+}
+
 TEST_F(ReferenceLayers, AreAsFineAsBeforeWhenPulledBackToWhereTheyWere)
 {
     layer* const object = MakeReference({100, 100, 142, 200}); // one half ends at 121
