@@ -180,6 +180,20 @@ bool is_upright(const transform_quad& quad)
     return std::min(std::abs(side.x), std::abs(side.y)) < 0.001;
 }
 
+// Of a pattern that is turned by quarters or mirrored. Nothing: it is turned otherwise, and doesn't fit together.
+std::optional<TileLayout> turned_tiles(const canvas& document, const transform_quad& quad)
+{
+    if (document.wrap_kind == WrapKind::Plain || !is_upright(quad))
+        return {};
+    const quad_point across = quad.corners[1] - quad.corners[0], down = quad.corners[3] - quad.corners[0];
+    const bool is_quarter = std::abs(down.x) > std::abs(down.y);
+    const bool is_mirrored = across.x * down.y - across.y * down.x < 0;
+    const bool had_rows = document.wrap_kind == WrapKind::ShiftedRows;
+    const int side = had_rows ? document.width : document.height, shift = document.wrap_shift;
+    return TileLayout{had_rows != is_quarter ? WrapKind::ShiftedRows : WrapKind::ShiftedColumns,
+                      int16_t(is_quarter != is_mirrored ? wrapped(-shift, side) : shift)};
+}
+
 struct Plane {
     picture_database PictureRecord::*database;
     PlaneKind kind;
@@ -395,7 +409,7 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
         extra.push_back(document.*plane.database);
     for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
         channels.push_back(channel.database);
-    undo_entry_replace_canvas(&document, area);
+    undo_entry_replace_canvas(&document, area, turned_tiles(document, quad));
 
     const Rect covered = moved_rect(document.bounds, area.left, area.top);
     const Point to_origin = {area.top, area.left};

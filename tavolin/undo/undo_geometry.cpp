@@ -8,10 +8,13 @@
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/interface/object_ids.h"
+#include "tavolin/interface/objects.h"
 #include "tavolin/undo/pixel_snapshot.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/begun_lines.h"
 
+#include <cmath>
 #include <new>
 
 namespace
@@ -72,12 +75,26 @@ void copy_channel_for_canvas(const picture_database& source, picture_database& c
     }
 }
 
+TileLayout tiles_of(const canvas& document)
+{
+    return {document.wrap_kind, document.wrap_shift};
+}
+
+void lay_tiles(canvas& document, const TileLayout& tiles)
+{
+    document.wrap_kind = tiles.kind;
+    document.wrap_shift = tiles.shift;
+    for (const int16_t object : {objects::pattern_type, objects::pattern_offset, objects::pattern_width,
+                                 objects::pattern_height, objects::pattern_preview})
+        RedrawObjects(object, false);
+}
+
 // Everything of a document that turns, flips or grows with its canvas.
 class GeometryChange : public UndoChange
 {
 public:
     // The document goes on with a canvas that covers `area` of it. Without memory for that it stays as it was.
-    void TakeFrom(canvas& owner, const Rect& area);
+    void TakeFrom(canvas& owner, const Rect& area, const std::optional<TileLayout>& tiles);
     ~GeometryChange() override { frisket_list_dispose(m_friskets); }
 
     void Swap(bool, Rect& changed) override;
@@ -89,12 +106,15 @@ private:
     };
 
     void ExchangeDatabases();
+    void ExchangeTiles();
+    TileLayout ScaledTiles() const;
     void ForgetThumbnails() const;
 
     canvas* m_document = nullptr;
     int16_t m_height = 0;
     int16_t m_width = 0;
     Rect m_bounds = {};
+    TileLayout m_tiles, m_other_tiles; // that belong to the document's size, and to the kept one
     std::array<picture_database, picture_plane_count> m_planes;
     std::vector<Channel> m_channels;
     std::unique_ptr<DigitalWet> m_digital_wet;
@@ -103,7 +123,7 @@ private:
     LayoutGridParam m_layout_grid;
 };
 
-void GeometryChange::TakeFrom(canvas& owner, const Rect& area)
+void GeometryChange::TakeFrom(canvas& owner, const Rect& area, const std::optional<TileLayout>& tiles)
 {
     m_document = &owner;
     const bool same_canvas = area == owner.Whole();
@@ -132,6 +152,7 @@ void GeometryChange::TakeFrom(canvas& owner, const Rect& area)
     frisket_list_copy(m_friskets, owner.friskets);
     m_divine_proportion = owner.divine_proportion;
     m_layout_grid = owner.layout_grid;
+    m_other_tiles = tiles_of(owner);
 
     // The step keeps the originals.
     ExchangeDatabases();
@@ -139,7 +160,26 @@ void GeometryChange::TakeFrom(canvas& owner, const Rect& area)
     owner.height = int16_t(rect_height(area));
     owner.width = int16_t(rect_width(area));
     owner.bounds = owner.Whole();
+    m_tiles = tiles.value_or(ScaledTiles());
+    lay_tiles(owner, m_tiles);
     ForgetThumbnails();
+}
+
+// They stay shifted by the same part of a side.
+TileLayout GeometryChange::ScaledTiles() const
+{
+    TileLayout tiles = tiles_of(*m_document);
+    const double part = tiles.kind == WrapKind::ShiftedRows ? double(m_document->width) / m_width
+                                                            : double(m_document->height) / m_height;
+    tiles.shift = int16_t(std::lround(tiles.shift * part));
+    return tiles;
+}
+
+// Those that the painter has chosen since stay: that is no step.
+void GeometryChange::ExchangeTiles()
+{
+    lay_tiles(*m_document, tiles_of(*m_document) == m_tiles ? m_other_tiles : ScaledTiles());
+    std::swap(m_tiles, m_other_tiles);
 }
 
 // Everything lies elsewhere in them.
@@ -165,6 +205,7 @@ void GeometryChange::Swap(bool, Rect& changed)
     std::swap(m_document->height, m_height);
     std::swap(m_document->width, m_width);
     std::swap(m_document->bounds, m_bounds);
+    ExchangeTiles();
     if (m_document->digital_wet && m_digital_wet)
         std::swap(*m_document->digital_wet, *m_digital_wet);
     std::swap(m_document->divine_proportion, m_divine_proportion);
@@ -195,11 +236,11 @@ void undo_entry_save_geometry(canvas* document)
     undo_entry_replace_canvas(document, document->Whole());
 }
 
-void undo_entry_replace_canvas(canvas* document, const Rect& area)
+void undo_entry_replace_canvas(canvas* document, const Rect& area, const std::optional<TileLayout>& tiles)
 {
     const BusyCursor cursor;
     forget_begun_line(*document);
     auto change = std::make_unique<GeometryChange>();
-    change->TakeFrom(*document, area);
+    change->TakeFrom(*document, area, tiles);
     undo_entry_add_change(std::move(change));
 }

@@ -1,7 +1,11 @@
 #pragma once
 
+#include "bristlon/host/picture.h"
 #include "platform/toolbox/types.h"
 #include "tavolin/undo/undo_changes.h"
+
+#include <cstdint>
+#include <optional>
 
 struct canvas;
 struct cruiser;
@@ -47,6 +51,15 @@ void undo_entry_save_shape_attributes(shape* object);
 // with copies.
 void undo_entry_save_geometry(canvas* document);
 
+// How the tiles of a pattern lie beside each other.
+struct TileLayout {
+    WrapKind kind = WrapKind::Plain;
+    int16_t shift = 0; // in pixels
+
+    friend bool operator==(const TileLayout&, const TileLayout&) = default;
+};
+
 // The same for a canvas of another size, which covers `area` in pixels of the old one. What stands on the document
-// keeps its numbers: the caller moves it.
-void undo_entry_replace_canvas(canvas* document, const Rect& area);
+// keeps its numbers: the caller moves it. Shifted tiles stay shifted by the same part of a side, unless `tiles` says
+// how they lie from now on.
+void undo_entry_replace_canvas(canvas* document, const Rect& area, const std::optional<TileLayout>& tiles = {});

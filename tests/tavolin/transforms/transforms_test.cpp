@@ -1,3 +1,4 @@
+#include "bristlon/host/canvas_reach.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/guide_lines.h"
 #include "tavolin/document/current_layer.h"
@@ -20,6 +21,7 @@
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/free_transform.h"
 #include "tavolin/transforms/reshaping.h"
+#include "tavolin/transforms/resize_image.h"
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_history.h"
@@ -27,6 +29,7 @@
 
 #include "riplib/picture_database.h"
 
+#include <functional>
 #include <numbers>
 
 namespace
@@ -417,6 +420,86 @@ TEST_F(Transforms, FlipLayersInTheirPlaceAndDocumentsAsAWhole)
     EXPECT_TRUE(point_in_selection(document.get(), {15, 15}));
     undo_last(false);
     EXPECT_EQ(At(*document, 15, 15) & 0xFFFFFF, green);
+}
+
+// Places in the middle of the old canvas and of the new one go along; each pixel of the cloth has its own colour.
+TEST_F(Transforms, KeepTheClothOfAHalfDrop)
+{
+    for (int v = 0; v < document->height; ++v)
+        for (int h = 0; h < document->width; ++h)
+            fill(*document, {int16_t(v), int16_t(h), int16_t(v + 1), int16_t(h + 1)}, uint32_t(v * 1000 + h));
+    const auto cloth = [&](int h, int v) {
+        const Point there = bristlon::place_in_pattern(*document, h, v);
+        return document->pixels->GetPixel(there.v, there.h) & 0xFFFFFF;
+    };
+    const int right = document->width - 1, bottom = document->height - 1;
+    const struct {
+        std::function<void()> change;
+        std::function<Point(int h, int v)> moved;
+    } changes[] = {
+        {flip_canvas_horizontal,
+         [&](int h, int v) {
+             return Point{int16_t(v), int16_t(right - h)};
+         }},
+        {flip_canvas_vertical,
+         [&](int h, int v) {
+             return Point{int16_t(bottom - v), int16_t(h)};
+         }},
+        {[] { rotate_canvas(180); },
+         [&](int h, int v) {
+             return Point{int16_t(bottom - v), int16_t(right - h)};
+         }},
+        {[] { rotate_canvas(90); },
+         [&](int h, int v) {
+             return Point{int16_t(right - h), int16_t(v)};
+         }},
+        {[] { rotate_canvas(-90); },
+         [&](int h, int v) {
+             return Point{int16_t(h), int16_t(bottom - v)};
+         }},
+    };
+    document->wrap_on = true;
+    for (const WrapKind kind : {WrapKind::ShiftedRows, WrapKind::ShiftedColumns})
+        for (const auto& [change, moved] : changes) {
+            document->wrap_kind = kind;
+            document->wrap_shift = 100;
+            const auto seen = [&] {
+                std::vector<uint32_t> pixels;
+                for (int v = -900; v < 900; v += 170)
+                    for (int h = -900; h < 900; h += 170)
+                        pixels.push_back(cloth(h, v));
+                return pixels;
+            };
+            const std::vector<uint32_t> before = seen();
+            change();
+            std::vector<uint32_t> after;
+            for (int v = -900; v < 900; v += 170)
+                for (int h = -900; h < 900; h += 170) {
+                    const Point place = moved(h, v);
+                    after.push_back(cloth(place.h, place.v));
+                }
+            EXPECT_EQ(after, before);
+            undo_last(false);
+            EXPECT_EQ(seen(), before);
+        }
+}
+
+TEST_F(Transforms, LeaveTilesShiftedByTheSamePartOfTheCanvas)
+{
+    document->wrap_on = true;
+    document->wrap_kind = WrapKind::ShiftedColumns;
+    document->wrap_shift = 100;
+    ASSERT_TRUE(resize_document(*document, 2));
+    EXPECT_EQ(document->wrap_shift, 200);
+    ASSERT_TRUE(set_canvas_area(document.get(), {400, 0, 800, 1200}));
+    EXPECT_EQ(document->wrap_shift, 100);
+    undo_last(false);
+    EXPECT_EQ(document->wrap_shift, 200);
+    document->wrap_kind = WrapKind::ShiftedRows; // which the painter chooses, without a step
+    document->wrap_shift = 600;
+    undo_last(false);
+    EXPECT_EQ(document->wrap_kind, WrapKind::ShiftedRows);
+    EXPECT_EQ(document->wrap_shift, 300);
 }
 
 TEST_F(Transforms, GoByThePaintHoweverMuchRoomALayerHas)
