@@ -202,15 +202,18 @@ bool flip_layers(canvas& document, bool horizontal, int16_t name)
     prepare_undo_layers(name, &document);
     FittedToPaint fitted(document);
     ReshapingProgress progress(title_of(horizontal), int(flipped.size()));
-    // Several shapes are turned over as one.
+    // Several shapes are turned over as one, and so is each group.
     Rect all = flipped.empty() ? Rect{} : get_layer_bounds(*flipped.front());
     for (cruiser* const item : flipped)
         all = united_rects(all, get_layer_bounds(*item));
     const bool together = std::ranges::all_of(flipped, [](const cruiser* item) { return holds_only_shapes(*item); });
-    const auto shape = [&](const Rect& bounds) {
-        return together ? mirrored_in(all, bounds, horizontal) : mirrored_quad(bounds, horizontal);
-    };
-    if (!reshape_layers(document, flipped, shape, progress.Options()))
+    const bool done = std::ranges::all_of(flipped, [&](cruiser* item) {
+        const Rect whole = together ? all : get_layer_bounds(*item);
+        return reshape_layers(
+            document, {item}, [&](const Rect& bounds) { return mirrored_in(whole, bounds, horizontal); },
+            progress.Options());
+    });
+    if (!done)
         return false;
     fitted.Finish();
     return true;

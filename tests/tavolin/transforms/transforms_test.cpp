@@ -422,7 +422,27 @@ TEST_F(Transforms, FlipLayersInTheirPlaceAndDocumentsAsAWhole)
     EXPECT_EQ(At(*document, 15, 15) & 0xFFFFFF, green);
 }
 
-// Places in the middle of the old canvas and of the new one go along; each pixel of the cloth has its own colour.
+TEST_F(Transforms, MirrorGroupsAsAWhole)
+{
+    ShownPixels shown(*document);
+    layer* const drawing = add_layer({100, 100, 200, 400}, red);
+    layer* const stroke = add_layer({100, 100, 110, 140}, blue);
+    cruiser_group* const group = new_cruiser_group();
+    put_layer(*group, top_of(*document));
+    put_layer(*stroke, top_of(*group));
+    put_layer(*drawing, bottom_of(*group));
+    ASSERT_TRUE(set_current_layer(document.get(), group));
+    const auto place_of_stroke = [&] { return static_cast<cruiser*>(group->members.prev)->bounds; };
+    flip_horizontal();
+    EXPECT_EQ(place_of_stroke(), (Rect{100, 360, 110, 400}));
+    flip_vertical();
+    EXPECT_EQ(place_of_stroke(), (Rect{190, 360, 200, 400}));
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(place_of_stroke(), (Rect{100, 100, 110, 140}));
+}
+
+// Each pixel of a tile has its own colour.
 TEST_F(Transforms, KeepTheClothOfAHalfDrop)
 {
     for (int v = 0; v < document->height; ++v)
