@@ -28,21 +28,29 @@ constexpr UINT kPlainBeep = 0xFFFFFFFF;
 
 using ShowAlert = int16_t (*)(int16_t id, ModalFilter filter);
 
-// Escape presses the second button, or the only one.
+// Null: the item is none, or there is no such item.
+ControlRef button_of(DialogPtr dialog, int16_t item)
+{
+    if (CountDialogItems(dialog) < item)
+        return nullptr;
+    int16_t kind = 0;
+    Handle button = nullptr;
+    GetDialogItem(dialog, item, &kind, &button, nullptr);
+    return (kind & ~itemDisable) == ctrlItem + btnCtrl ? reinterpret_cast<ControlRef>(button) : nullptr;
+}
+
+// Escape presses the second button, unless there is none, or the first one cancels.
 bool escape_cancels_filter(DialogPtr dialog, EventRecord* event, int16_t* item)
 {
     constexpr uint8_t kEscape = 27;
     constexpr int16_t kFirst = 1, kSecond = 2;
     if ((event->what != keyDown && event->what != autoKey) || uint8_t(event->message) != kEscape)
         return false;
-    int16_t kind = 0;
-    if (CountDialogItems(dialog) >= kSecond)
-        GetDialogItem(dialog, kSecond, &kind, nullptr, nullptr);
-    *item = (kind & ~itemDisable) == ctrlItem + btnCtrl ? kSecond : kFirst;
-    Handle button = nullptr;
-    GetDialogItem(dialog, *item, nullptr, &button, nullptr);
-    if (button)
-        PressControl(reinterpret_cast<ControlRef>(button));
+    const ControlRef first = button_of(dialog, kFirst), second = button_of(dialog, kSecond);
+    const bool first_cancels = first && pstring_to_string((*first)->contrlTitle) == "Cancel";
+    *item = second && !first_cancels ? kSecond : kFirst;
+    if (const ControlRef button = *item == kFirst ? first : second)
+        PressControl(button);
     return true;
 }
 
