@@ -172,13 +172,21 @@ private:
 
     // --- Modes and channels
 
+    void ShowItems(const ItemRange& items, bool shown)
+    {
+        for (int16_t item = items.first; item && item <= items.last; ++item)
+            m_dialog.ShowItem(item, shown);
+    }
+
     void ShowItemsOfMode()
     {
-        for (const ItemRange& items : items_of_mode)
-            for (int16_t item = items.first; item && item <= items.last; ++item)
-                m_dialog.ShowItem(item, &items == &items_of_mode[m_mode]);
-        for (int16_t item = kFirstHandle; item <= kLastItem; ++item)
-            m_dialog.RefreshItem(item); // a number that was typed wrong is out of sight now
+        for (const ItemRange& items : items_of_mode) // all modes share one place, which hiding clears
+            if (&items != &items_of_mode[m_mode])
+                ShowItems(items, false);
+        ShowItems(items_of_mode[m_mode], true);
+        // Sliders begin at the same place only when all are there. A number that was typed wrong is out of sight now.
+        for (int16_t item = kReach; item <= kLastItem; ++item)
+            m_dialog.RefreshItem(item);
         m_shown_mode = m_mode;
     }
 
