@@ -235,16 +235,58 @@ bool lay_upright(PictureRecord* target, const StructuredCloneParams& hose, const
     return true;
 }
 
+// Reads a cell for images that are turned or scaled.
+class CellSampler
+{
+public:
+    CellSampler(const StructuredCloneParams& hose, const Rect& cell, int64_t index, double scale)
+        : m_nozzle(hose.nozzle),
+          m_copies(hose.nozzle->attachment && hose.nozzle->attachment->HasLevels() ? hose.nozzle->attachment : nullptr),
+          m_index(int32_t(index)),
+          m_cell(m_copies ? Rect{0, 0, hose.height, hose.width} : cell), // reduced copies are asked for a place in it
+          m_scale(scale),
+          m_level(to_fixed(std::log2(1 / scale)))
+    {
+    }
+
+    const Rect& Cell() const { return m_cell; }
+
+    uint32_t At(TurnedCell::SourcePoint place) const
+    {
+        return m_copies ? m_copies->Sample(place.x - 0x8000, place.y - 0x8000, m_level, m_index)
+                        : host.sample_picture_bicubic_clear(m_nozzle, place.x, place.y);
+    }
+
+    // A pixel on the edge gets as much of the cell as lies on it.
+    uint32_t AtSoftEdge(TurnedCell::SourcePoint place) const
+    {
+        const Fixed left = m_cell.left << 16, top = m_cell.top << 16, right = m_cell.right << 16,
+                    bottom = m_cell.bottom << 16;
+        const Fixed inside = std::min({place.x - left, right - place.x, place.y - top, bottom - place.y});
+        const double covered = std::clamp(inside / 65536.0 * m_scale + 0.5, 0.0, 1.0);
+        const uint32_t sample = At(
+            {std::clamp(place.x, left + 0x8000, right - 0x8000), std::clamp(place.y, top + 0x8000, bottom - 0x8000)});
+        const auto opacity = uint32_t((255 - (sample >> 24)) * covered + 0.5);
+        return (255 - opacity) << 24 | (sample & 0xFFFFFF);
+    }
+
+private:
+    PictureRecord* const m_nozzle;
+    const IMip* const m_copies;
+    const int32_t m_index;
+    const Rect m_cell;
+    const double m_scale;
+    const Fixed m_level;
+};
+
 bool lay_turned(PictureRecord* target, const StructuredCloneParams& hose, const Rect& cell, int64_t index,
                 const Fixed* position, const HoseChoice& choice, Rect* area)
 {
-    // Reduced copies of a nozzle are asked for a cell and a place in it.
-    const IMip* copies = hose.nozzle->attachment;
-    const bool reduced = copies && copies->HasLevels();
-    const Rect source = reduced ? Rect{0, 0, hose.height, hose.width} : cell;
+    const CellSampler sampler(hose, cell, index, TurnedCell::Scale(choice.scale));
+    const Rect& source = sampler.Cell();
     const Fixed centre[2] = {(source.left + source.right) * 0x8000, (source.top + source.bottom) * 0x8000};
-    const TurnedCell turned(source, centre, position, choice.scale, choice.angle);
-    const Fixed level = to_fixed(std::log2(1 / turned.Scale()));
+    const bool has_soft_edge = !hose.align_to_grid; // cells of a grid would show seams
+    const TurnedCell turned(source, centre, position, choice.scale, choice.angle, has_soft_edge ? 0.5 : 0);
     *area = turned.Bounds();
     if (!clip_to(*target, area))
         return false;
@@ -262,8 +304,7 @@ bool lay_turned(PictureRecord* target, const StructuredCloneParams& hose, const 
         TurnedCell::SourcePoint from = turned.SourceOf(first, v);
         samples.clear();
         for (int h = first; h < last; ++h) {
-            samples.push_back(reduced ? copies->Sample(from.x - 0x8000, from.y - 0x8000, level, int32_t(index))
-                                      : host.sample_picture_bicubic_clear(hose.nozzle, from.x, from.y));
+            samples.push_back(has_soft_edge ? sampler.AtSoftEdge(from) : sampler.At(from));
             from.x += step.x;
             from.y += step.y;
         }

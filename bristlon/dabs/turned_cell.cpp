@@ -20,8 +20,9 @@ int first_centre(double edge)
 
 } // namespace
 
-TurnedCell::TurnedCell(const Rect& cell, const Fixed* centre, const Fixed* position, Fixed scale, uint16_t angle)
-    : m_scale(std::max(scale, 256) / 65536.0),
+TurnedCell::TurnedCell(const Rect& cell, const Fixed* centre, const Fixed* position, Fixed scale, uint16_t angle,
+                       double margin)
+    : m_scale(Scale(scale)),
       m_centre{centre[0] / 65536.0, centre[1] / 65536.0},
       m_position{position[0] / 65536.0, position[1] / 65536.0}
 {
@@ -33,8 +34,9 @@ TurnedCell::TurnedCell(const Rect& cell, const Fixed* centre, const Fixed* posit
         return PlanePoint{m_position.x + m_cosine * across + m_sine * down,
                           m_position.y - m_sine * across + m_cosine * down};
     };
-    m_corners = {placed(cell.left, cell.top), placed(cell.right, cell.top), placed(cell.right, cell.bottom),
-                 placed(cell.left, cell.bottom)};
+    const double around = margin / m_scale, left = cell.left - around, top = cell.top - around,
+                 right = cell.right + around, bottom = cell.bottom + around;
+    m_corners = {placed(left, top), placed(right, top), placed(right, bottom), placed(left, bottom)};
 }
 
 Rect TurnedCell::Bounds() const

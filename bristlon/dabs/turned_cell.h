@@ -3,6 +3,7 @@
 #include "nxcore/geometry/plane_point.h"
 #include "platform/toolbox/types.h"
 
+#include <algorithm>
 #include <array>
 
 namespace bristlon
@@ -13,12 +14,13 @@ class TurnedCell
 {
 public:
     // `centre` is the point of the nozzle that lands on `position` (x, y; 16.16); `angle` counts 65536ths of a turn.
-    // Scales below 1/256 count as that.
-    TurnedCell(const Rect& cell, const Fixed* centre, const Fixed* position, Fixed scale, uint16_t angle);
+    // The margin, in pixels of the target, belongs to what is covered.
+    TurnedCell(const Rect& cell, const Fixed* centre, const Fixed* position, Fixed scale, uint16_t angle,
+               double margin = 0);
 
-    Rect Bounds() const; // of the pixels whose centres lie on the cell
+    Rect Bounds() const; // of the pixels whose centres are covered
 
-    // The columns of a row of pixels that the cell covers; the last lies outside.
+    // The covered columns of a row of pixels; the last lies outside.
     struct Columns {
         int first, last;
     };
@@ -31,7 +33,7 @@ public:
     SourcePoint SourceOf(int column, int row) const;
     SourcePoint Step() const;
 
-    double Scale() const { return m_scale; }
+    static double Scale(Fixed scale) { return std::max(scale, 256) / 65536.0; } // as it counts
 
 private:
     double m_scale;

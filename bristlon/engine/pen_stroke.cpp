@@ -160,6 +160,29 @@ private:
     Fixed m_share = 0; // of the dab's size
 };
 
+// A hose whose images follow the stroke's direction lays the first one as soon as there is a direction.
+struct FirstImage {
+    BrushSavePnt point;
+    StrokeParams params;
+    StructuredCloneParams hose;
+};
+std::optional<FirstImage> first_image;
+
+bool images_follow_direction()
+{
+    const BrushVariant& brush = variant();
+    constexpr ExpressionSource direction = ExpressionSource::Angle;
+    return painted_stroke(brush) == StrokeType::DuridAzar &&
+           (brush.angle_animator == direction || brush.rank1_animator == direction ||
+            brush.rank2_animator == direction || brush.rank3_animator == direction);
+}
+
+void lay_first_image()
+{
+    if (std::optional<FirstImage> first = std::exchange(first_image, {}))
+        lay_dab({&first->point, 0, heading.x(), heading.y()}, first->params, first->hose);
+}
+
 // Lays the dabs that fall on a segment; what is left of the way to the next one stays for the next segment.
 void lay_segment(Fixed length, const SegmentSteps& steps, const StrokeParams& params, const StructuredCloneParams& hose)
 {
@@ -170,6 +193,7 @@ void lay_segment(Fixed length, const SegmentSteps& steps, const StrokeParams& pa
     stroke.spacing_started = true;
 
     const auto lay = [&] {
+        lay_first_image();
         lay_dab({&stroke.cursor, stroke.tracking_distance, heading.x(), heading.y()}, params, hose);
         stroke.newest_dab = stroke.cursor;
     };
@@ -349,6 +373,7 @@ void Bristlon_brush_first_point(const BrushSavePnt* pen, const StrokeParams& par
     reset_velocity();
     heading.Begin(point, way_of_heading());
     held.reset();
+    first_image.reset();
     if (painted_stroke(variant()) == StrokeType::Rake) {
         rake_first_point(point, params);
         stroke.cursor = point;
@@ -363,12 +388,16 @@ void Bristlon_brush_first_point(const BrushSavePnt* pen, const StrokeParams& par
     stroke.dab_matrix = dab_forward_transform;
     BrushSavePnt first = point;
     const BrushTrackingState state = {&first, 0, 0, 0};
-    if (stroke_hooks.first_point)
+    if (stroke_hooks.first_point) {
         stroke_hooks.first_point(context.stroke_layer(), state);
-    else if (paints_prebuilt_dabs())
-        lay_dab(state, params, hose);
-    else
+    } else if (!paints_prebuilt_dabs()) {
         start_dynamic_stroke(point, params, option_key);
+    } else if (images_follow_direction()) {
+        pick_dab(state); // for the way to the next one
+        first_image = {point, params, hose};
+    } else {
+        lay_dab(state, params, hose);
+    }
 
     stroke.cursor = stroke.newest_dab = point;
     stroke.dab_matrix = dab_forward_transform;
@@ -418,6 +447,7 @@ void Bristlon_brush_draw_end()
     if (stroke_hooks.draw_end)
         return stroke_hooks.draw_end();
     paint_held_point();
+    lay_first_image();
     end_pixel_line();
     if (!paints_prebuilt_dabs()) {
         CBrush* const brush = dynamic_brush();

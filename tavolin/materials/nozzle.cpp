@@ -168,9 +168,7 @@ void set_nozzle_scale(Fixed scale)
     const int rows = original.height / cells.height, columns = original.width / cells.width;
     OwnedCruiser<layer> scaled;
     if (scale != one) {
-        const int height = std::min(rows * scaled_side(cells.height, scale), largest_scaled_side);
-        const int width = std::min(columns * scaled_side(cells.width, scale), largest_scaled_side);
-        scaled = scaled_layer(original, height, width);
+        scaled = scaled_cells(original, cells, scale);
         if (!scaled)
             return;
     }

@@ -145,12 +145,13 @@ bool check_out_nozzle(Fixed scale)
     StructuredCloneParams cells = current_nozzle_cells();
     const layer& original = *current_nozzle_picture();
     const int rows = original.height / cells.height, columns = original.width / cells.width;
-    const int height = std::min(rows * scaled_side(cells.height, scale), largest_scaled_side);
-    const int width = std::min(columns * scaled_side(cells.width, scale), largest_scaled_side);
-    const OwnedCruiser<layer> picture = scaled_layer(original, height, width);
+    const OwnedCruiser<layer> picture = scaled_cells(original, cells, scale);
+    if (!picture)
+        return false;
+    const int height = picture->height, width = picture->width;
     cells.height = int16_t(height / rows);
     cells.width = int16_t(width / columns);
-    canvas* const document = picture ? new_nozzle_document(height, width, cells) : nullptr;
+    canvas* const document = new_nozzle_document(height, width, cells);
     if (!document)
         return false;
     std::vector<uint32_t> row(size_t(width), 0);

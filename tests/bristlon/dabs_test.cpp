@@ -217,6 +217,58 @@ TEST(ImageHose, LaysItsCellsInTurn)
     EXPECT_EQ(host.Pixel(30, 50), 0xFFFFFFu);
 }
 
+TEST(ImageHose, ChoosesTheFirstImageByTheStrokeToo)
+{
+    constexpr uint32_t colors[] = {0xFF0000, 0x00FF00, 0x0000FF, 0x808080};
+    SmallHost host(200, 200);
+    PictureRecord& nozzle = host.SetCloneSource(40, 10, 0);
+    for (int16_t i = 0; i < 4; ++i)
+        SmallHost::Fill(nozzle.pixels, {0, int16_t(10 * i), 10, int16_t(10 * i + 10)}, colors[i]);
+    host.hose = {.columns = 4, .width = 10, .height = 10, .rank_counts = {4, 1, 1}, .rank_dimensions = 1};
+    host.hose.nozzle = &nozzle;
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.stroke_type = StrokeType::DuridAzar;
+    brush.radius = 5;
+    brush.advance = 4;
+    brush.rank1_animator = ExpressionSource::Angle;
+    host.Use(brush);
+    const auto first_image = [&](double h, double v) {
+        host.Stroke(
+            {SmallHost::At(100, 100), SmallHost::At(100 + h / 2, 100 + v / 2), SmallHost::At(100 + h, 100 + v)});
+        EXPECT_EQ(host.Pixel(100, 100), host.Pixel(100 + int(h * 0.8), 100 + int(v * 0.8))) << h << ' ' << v;
+        return host.Pixel(100, 100);
+    };
+    const uint32_t down = first_image(5, 50), up = first_image(5, -50);
+    EXPECT_NE(down, up);
+
+    SmallHost::Fill(host.Target().pixels, host.Target().Whole(), 0xFFFFFF);
+    host.Stroke({SmallHost::At(100, 100)});
+    EXPECT_NE(host.Pixel(100, 100), 0xFFFFFFu) << "a click";
+}
+
+// Nozzles from layers are cut tight.
+TEST(ImageHose, TurnsImagesWithSmoothEdges)
+{
+    constexpr uint32_t black = 0, white = 0xFFFFFF;
+    SmallHost host(200, 200);
+    host.hose = {.columns = 1, .width = 80, .height = 80, .rank_counts = {1, 1, 1}, .rank_dimensions = 1};
+    host.hose.nozzle = &host.SetCloneSource(80, 80, black);
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.stroke_type = StrokeType::DuridAzar;
+    brush.radius = 40;
+    brush.base_angle = 0.3f;
+    host.Use(brush);
+    host.Stroke({SmallHost::At(100, 100)});
+    double covered = 0;
+    int between = 0;
+    for (const uint32_t pixel : host.Pixels()) {
+        covered += 1 - (pixel & 0xFF) / 255.0;
+        between += (pixel & 0xFFFFFF) != black && (pixel & 0xFFFFFF) != white;
+    }
+    EXPECT_NEAR(covered, 80 * 80, 20);
+    EXPECT_GT(between, 4 * 60);
+}
+
 TEST(ImageHose, AlignsSmallerCellsToo)
 {
     constexpr uint32_t red = 0xFF0000, white = 0xFFFFFF;

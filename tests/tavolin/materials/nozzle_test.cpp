@@ -1,6 +1,9 @@
 #include "tavolin/materials/nozzle.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "riplib/picture_database.h"
+#include "tavolin/brushes/brush_controls.h"
+#include "tavolin/brushes/control_table.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
@@ -57,6 +60,51 @@ TEST_F(Nozzle, IsSprayedAtAnotherSize)
     EXPECT_EQ(size(), std::pair(8191 / 4, 8191 / 3)) << "no larger than pictures may be";
     set_nozzle_scale(0x10000);
     EXPECT_EQ(size(), std::pair(50, 40));
+}
+
+TEST_F(Nozzle, KeepsItsImagesApartWhenTheyGrow)
+{
+    static constexpr uint32_t red = 0xFF0000, blue = 0x0000FF;
+    layer* const picture = new_layer(20, 40, red);
+    const std::vector<uint32_t> right(20, blue);
+    for (int v = 0; v < 20; ++v)
+        picture->pixels->pb_put(v, 20, 20, right.data());
+    ASSERT_TRUE(use_nozzle(picture, {.width = 20, .height = 20, .rank_counts = {2, 1, 1}, .rank_dimensions = 1}));
+    const auto expect_pure = [](const PictureRecord& cells) {
+        for (int h = 0; h < 120; ++h)
+            EXPECT_EQ(cells.pixels->GetPixel(30 - cells.origin_v, h - cells.origin_h), h < 60 ? red : blue) << h;
+    };
+    set_nozzle_scale(3 * 0x10000);
+    expect_pure(*current_nozzle().nozzle);
+    ASSERT_TRUE(check_out_nozzle(3 * 0x10000));
+    expect_pure(static_cast<const layer&>(*current_document()->current_layer));
+}
+
+// With the whole range of angles, images lie along the stroke.
+TEST_F(Nozzle, IsTurnedWithTheStroke)
+{
+    constexpr uint16_t angle_range = 29;
+    ASSERT_TRUE(use_nozzle(new_layer(10, 40, 0x123456),
+                           {.width = 40, .height = 10, .rank_counts = {1, 1, 1}, .rank_dimensions = 1}));
+    BrushVariant hose = PlainBrush();
+    hose.stroke_type = StrokeType::DuridAzar;
+    hose.radius = 20;
+    hose.advance = 3;
+    hose.angle_animator = ExpressionSource::Angle;
+    Use(hose);
+    set_brush_control(angle_range, nearest_fixed(brush_control(angle_range)->range.greatest));
+    for (const bool upright : {false, true}) {
+        const std::vector<uint32_t> blank = Pixels(*document);
+        upright ? Stroke({At(300, 40), At(300, 140), At(300, 260)})
+                : Stroke({At(240, 150), At(340, 150), At(460, 150)});
+        const Point first = {int16_t(upright ? 40 : 150), int16_t(upright ? 300 : 240)};
+        for (const int way : {-16, 16}) {
+            EXPECT_EQ(Pixel(first.h + (upright ? 0 : way), first.v + (upright ? way : 0)), 0x123456u) << upright;
+            EXPECT_EQ(Pixel(first.h + (upright ? way : 0), first.v + (upright ? 0 : way)), 0xFFFFFFu) << upright;
+        }
+        undo_last(false);
+        EXPECT_EQ(Pixels(*document), blank);
+    }
 }
 
 // Its images lie apart by their own size, whatever dabs the brush before had.
