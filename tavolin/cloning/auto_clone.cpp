@@ -164,6 +164,7 @@ void auto_clone(std::optional<int32_t> count)
         !check_stroke_preconditions(count ? StrokeCaller::Script : StrokeCaller::Pen))
         return;
     set_pen_type();
+    const ClonedInPlace in_place;
     if (!clone_points_are_set()) {
         if (count)
             SysBeep(1);

@@ -441,6 +441,7 @@ void paint_automatically()
         std::optional<PaintingFromPhotograph> painting;
         if (paints_from_photographs())
             painting.emplace(*document, settings.preparation);
+        const ClonedInPlace in_place;
         if (settings.mode == AutoStrokeMode::SourceCopy) {
             copy_clone_source();
         } else {

@@ -21,6 +21,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/scripted_work.h"
 #include "tavolin/upcalls/tracing_paper.h"
 
 #include <algorithm>
@@ -351,6 +352,29 @@ void set_clone_destination_at_click(const CloneClick& click)
     tracing_paper_on() = false;
     rebuild_window_menu();
     record_point(add_destination_opcode, click.point);
+}
+
+ClonedInPlace::ClonedInPlace()
+{
+    ClonePointState& points = clone_points();
+    if (points.point_count != 1 || points.destinations_pending == 0)
+        return;
+    m_kept = points;
+    set_destination_point(0, points.source_points[0][0], points.source_points[0][1]);
+    points.source_index = 1;
+    points.destinations_pending = 0;
+    refigure_clone_mapping();
+    record_clone_points();
+}
+
+ClonedInPlace::~ClonedInPlace()
+{
+    if (!m_kept)
+        return;
+    m_kept->clone_source = clone_points().clone_source; // the other one may be closed
+    clone_points() = *m_kept;
+    refigure_clone_mapping();
+    record_clone_points();
 }
 
 void set_obey_source_selection(bool on)

@@ -3,10 +3,12 @@
 #include "bristlon/host/variant_enumerations.h"
 
 #include "platform/toolbox/types.h"
+#include "tavolin/engine/clone_points.h"
 #include "tavolin/upcalls/ended_pictures.h"
 #include "tavolin/upcalls/tracing_paper.h"
 
 #include <cstdint>
+#include <optional>
 
 struct canvas;
 struct picture;
@@ -46,6 +48,20 @@ struct CloneClick {
 };
 void set_clone_source_at_click(const CloneClick& click);
 void set_clone_destination_at_click(const CloneClick& click);
+
+// After a click in the source, the painter's next stroke says where the copy goes. What paints by itself meanwhile
+// takes each place from the same place in the source, and leaves the click to that stroke.
+class ClonedInPlace
+{
+public:
+    ClonedInPlace();
+    ~ClonedInPlace();
+    ClonedInPlace(const ClonedInPlace&) = delete;
+    ClonedInPlace& operator=(const ClonedInPlace&) = delete;
+
+private:
+    std::optional<ClonePointState> m_kept; // nothing: no stroke is waited for
+};
 
 void set_obey_source_selection(bool on);
 void set_copy_source_selection(bool on);

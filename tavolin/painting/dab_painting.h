@@ -3,6 +3,7 @@
 #include "bristlon/engine/pen_stroke.h"
 #include "nxcore/geometry/rect.h"
 #include "platform/toolbox/types.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/undo/document_change.h"
 
 #include <optional>
@@ -26,6 +27,7 @@ public:
 private:
     void EndStep();
 
+    const ClonedInPlace m_in_place;
     std::optional<DocumentChange> m_change;
     bool m_ready = false;
     Rect m_painted = {};

@@ -2,13 +2,17 @@
 
 #include "riplib/picture_database.h"
 #include "riplib/tile_manager.h"
+#include "tavolin/brushes/applied_brush.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/engine/engine_state.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace
 {
@@ -36,6 +40,35 @@ TEST_F(AutoClone, LaysDabsOfTheSourceAsOneStep)
     EXPECT_EQ(document->history.undo.size(), 1u);
     undo_last(false);
     EXPECT_EQ(Pixels(*document), before);
+}
+
+TEST_F(AutoClone, LeavesAClickInTheSourceToThePaintersNextStroke)
+{
+    constexpr uint32_t left = 0xC02020, right = 0x2060A0;
+    fill_picture_rect(source, {0, 0, 300, 300}, left, true, false);
+    BrushVariant brush = PlainBrush();
+    brush.clone_sample = true;
+    brush.clone_type = CloneType::NormalClone1;
+    brush.radius = 12;
+    current_variant() = brush;
+    apply_chosen_variant(false);
+    reset_clone_point_state();
+    add_clone_point({50, 500});
+    clone_points().destinations_pending = 1;
+    auto_clone(500);
+    int in_place = 0, elsewhere = 0;
+    for (int v = 0; v < 300; ++v)
+        for (int h = 0; h < 600; ++h) {
+            const uint32_t pixel = Pixel(h, v);
+            const int warmth = int(pixel >> 16 & 0xFF) - int(pixel & 0xFF); // white has none
+            if (std::abs(h - 300) > 30 && warmth != 0)
+                ++((warmth > 0) == (h < 300) ? in_place : elsewhere);
+        }
+    EXPECT_GT(in_place, 10000);
+    EXPECT_EQ(elsewhere, 0);
+    undo_last(false);
+    Stroke({At(50, 50), At(80, 50)});
+    EXPECT_EQ(Pixel(60, 50), right);
 }
 
 TEST_F(AutoClone, CoversAPictureThatIsTooLargeForTheMemoryBlockByBlock)

@@ -5,12 +5,14 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/toolbox/resource_records.h"
+#include "tavolin/brushes/applied_brush.h"
 #include "tavolin/cloning/painting_styles.h"
 #include "tavolin/cloning/smart_strokes.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/engine/stroke_state.h"
+#include "tavolin/materials/clone_source.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
@@ -78,6 +80,23 @@ TEST_F(AutoPainting, PaintsThePictureAnewAsOneStep)
     EXPECT_EQ(document->history.undo.size(), 1u);
     undo_last(false);
     EXPECT_EQ(Pixels(*document), blank);
+}
+
+// It belongs to the painter's next stroke.
+TEST_F(AutoPainting, StaysInPlaceAfterAClickInTheSource)
+{
+    BrushVariant brush = PlainBrush();
+    brush.clone_type = CloneType::NormalClone1;
+    current_variant() = brush;
+    apply_chosen_variant(false);
+    reset_clone_point_state();
+    add_clone_point({290, 590});
+    clone_points().destinations_pending = 1;
+    const ClonePointState clicked = clone_points();
+    set_auto_painting_settings(Smart());
+    paint_automatically();
+    EXPECT_GT(Likeness(), 0.7);
+    EXPECT_EQ(clone_points(), clicked);
 }
 
 TEST_F(AutoPainting, CopiesTheSource)
