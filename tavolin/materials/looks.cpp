@@ -32,6 +32,7 @@
 #include "tavolin/scripts/script_names.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/library_kinds.h"
 #include "tavolin/upcalls/scripted_work.h"
@@ -353,6 +354,7 @@ bool apply_look(const std::string& name)
         look_became_current(name);
         const ScriptRecordingPause pause;
         applied = play_script_now(std::move(look), PlaybackMode::Look);
+        take_up_brush(); // the script begins with the tool that was in use when the look was saved
     }
     // Scripts get what the look did: whoever plays them may not have it.
     record_opening_state();

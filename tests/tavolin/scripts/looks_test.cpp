@@ -10,6 +10,7 @@
 #include "tavolin/painting/saved_strokes.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_items.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
@@ -55,6 +56,21 @@ TEST_F(SavedMaterials, LooksAreRecordedByWhatTheyDo)
     EXPECT_EQ(current_colors().main.rgb, 0x0000FFu);
     EXPECT_NE(text_of(*session_reopen(*recording)).find("color red 0 green 0 blue 255"), std::string::npos);
     EXPECT_FALSE(apply_look("Green"));
+}
+
+// Their scripts begin with the tool that selected what they show.
+TEST_F(SavedMaterials, LooksPutTheBrushIntoTheHand)
+{
+    new_tool(ToolKind::Brush);
+    const auto script = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    script->live = true;
+    new_tool(ToolKind::RectangularSelection);
+    script->live = false;
+    session_finish(*script);
+    Store(ContentName::LookLibrary, 'BLKS', "Selected", all_bytes_of(*session_reopen(*script)));
+    new_tool(ToolKind::Brush);
+    ASSERT_TRUE(apply_look("Selected"));
+    EXPECT_EQ(current_tool_kind(), ToolKind::Brush);
 }
 
 TEST_F(SavedMaterials, OlderStrokesLackTheRotationOfThePen)
