@@ -224,6 +224,7 @@ void make_fractal_pattern_command()
         return;
     if (edge >= 0)
         settings.edge = int16_t(least_edge << edge);
+    settings.feature_size = std::max(settings.feature_size, 2.0 / settings.edge); // no wave is shorter than two pixels
     last = settings;
     run_make_fractal_pattern();
 }

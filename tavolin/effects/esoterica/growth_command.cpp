@@ -1,4 +1,4 @@
-#include "bristlon/dynamic/deposit.h"
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "platform/drawing/graphics.h"
 #include "platform/toolbox/port_scopes.h"
@@ -7,63 +7,24 @@
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/texts/message_boxes.h"
-#include "tavolin/base/texts/string_lists.h"
-#include "tavolin/base/toolbox/alerts.h"
-#include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/progress.h"
 #include "tavolin/base/toolbox/random_numbers.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/effects/effect_dialog.h"
-#include "tavolin/effects/esoterica/growth.h"
+#include "tavolin/effects/esoterica/grown_figures.h"
 #include "tavolin/effects/mosaic/picture_dialog.h"
-#include "tavolin/engine/engine_state.h"
 #include "tavolin/undo/document_change.h"
 
+#include <algorithm>
 #include <cmath>
-#include <new>
 #include <optional>
-#include <span>
+#include <utility>
 
 namespace
 {
 
 constexpr Fixed one = 0x10000;
-
-TaperedStroke::Edge edge_of(const GrowthSettings& settings)
-{
-    return settings.hard_edge ? TaperedStroke::Edge::Hard : TaperedStroke::Edge::Soft;
-}
-
-// Threads draw bands of the map. False: it was stopped.
-template <class Progress>
-bool draw_branches(CoverageMap& map, const std::vector<Branch>& branches, TaperedStroke::Edge edge, DabProfile tip,
-                   const Progress& progress)
-{
-    constexpr int band_rows = 16;
-    constexpr size_t pixels_between_reports = 20'000'000, most_between_reports = 1000;
-    const Rect& area = map.Area();
-    std::vector<TaperedStroke> bands;
-    for (int top = area.top; top < area.bottom; top += band_rows)
-        bands.emplace_back(map, edge, tip,
-                           common_rect({to_short(top), area.left, to_short(top + band_rows), area.right}, area));
-    const size_t pixels = size_t(rect_width(area)) * size_t(rect_height(area));
-    const size_t together =
-        std::clamp<size_t>(pixels_between_reports / std::max<size_t>(pixels, 1), 1, most_between_reports);
-    for (size_t first = 0; first < branches.size(); first += together) {
-        if (!progress(float(first) / float(branches.size())))
-            return false;
-        const std::span some = std::span(branches).subspan(first, std::min(together, branches.size() - first));
-#pragma omp parallel for schedule(dynamic)
-        for (TaperedStroke& band : bands)
-            for (size_t i = 0; i < some.size() && !band.HasFilledPart(); ++i) {
-                band.LineTo(some[i].from, some[i].to, some[i].from_radius, some[i].to_radius);
-                band.End();
-            }
-    }
-    return true;
-}
 
 // The same figure until a setting changes.
 class GrowthPreview
@@ -80,7 +41,7 @@ public:
         const double radius = std::min(width, height) / 2.0;
         const InputWatch input;
         const bool is_complete =
-            draw_branches(map, grow_branches(m_settings, {width / 2.0, height / 2.0}, radius), edge_of(m_settings),
+            draw_branches(map, grow_branches(m_settings, {width / 2.0, height / 2.0}, radius), m_settings,
                           DabProfile::Linear, [&input](float) { return !input.HasMore(); });
         std::vector<uint32_t> row(static_cast<size_t>(width));
         for (int v = 0; v < height; ++v) {
@@ -96,36 +57,11 @@ private:
     const GrowthSettings& m_settings;
 };
 
-// Paints the coverage in the main colour.
-void paint(const EffectTarget& target, const CoverageMap& map)
-{
-    const uint32_t colour = current_colors().main.rgb & 0xFFFFFF;
-    const bool on_layer = &target.Pixels() != &target.Document();
-    std::vector<uint32_t> pixels(size_t(rect_width(map.Area())));
-    for (int v = map.Area().top; v < map.Area().bottom; ++v) {
-        target.Read(v, map.Area().left, pixels);
-        const std::span<const uint8_t> coverage = map.Row(v);
-        for (size_t i = 0; i < pixels.size(); ++i)
-            pixels[i] = on_layer ? bristlon::mix_paint_transparent(colour, pixels[i], coverage[i] * 257 + 1)
-                                 : blend_pixels(pixels[i], colour, uint16_t(coverage[i] * 257));
-        target.Write(v, map.Area().left, pixels);
-    }
-}
-
-// A layer's area ends where its paint does; figures may stand beside that.
-std::optional<EffectTarget> target_with_room()
-{
-    std::optional<EffectTarget> target = EffectTarget::Find();
-    if (target)
-        target->MakeRoom(target->Whole());
-    return target;
-}
-
 // All figures of one dialog are one step of Undo.
 class GrowthDialog
 {
 public:
-    GrowthDialog() : m_settings(last), m_dialog(dialog_id, nullptr, target_with_room())
+    GrowthDialog() : m_settings(last), m_dialog(dialog_id, nullptr, target_of_growth())
     {
         if (!m_dialog.IsReady())
             return;
@@ -148,16 +84,17 @@ public:
         const bool accepted = m_dialog.Run();
         if (accepted)
             last = m_settings;
-        if (accepted && m_has_grown)
+        if (accepted && !m_figures.empty()) {
             m_change->Finish();
-        else if (accepted)
+            record_figures(std::move(m_figures));
+        } else if (accepted) {
             message_box_by_key("No Growth");
+        }
         m_change.reset();
     }
 
 private:
     static constexpr int16_t dialog_id = 41, growing_cursor = 2;
-    static constexpr uint16_t opcode = 147;
     enum Item : int16_t { kPreview = 3, kFirstSlider = 4, kHardEdge = 12, kTree = 13 };
 
     void AddSliders()
@@ -213,38 +150,14 @@ private:
             radius = std::min(radius, most);
         if (!m_change) {
             m_change.emplace(target.Document());
-            target.PrepareUndo(int16_t(opcode));
+            target.PrepareUndo(growth_step);
         }
-        const Point origin = target.Origin();
-        try {
-            if (Paint(grow_branches(m_settings, {double(middle.h - origin.h), double(middle.v - origin.v)}, radius))) {
-                target.ShowChange();
-                m_has_grown = true;
-            }
-        } catch (const std::bad_alloc&) {
-            show_alert_message(message_out_of_memory);
-        }
-    }
-
-    // False: nothing has changed.
-    bool Paint(const std::vector<Branch>& branches)
-    {
-        constexpr int16_t messages = 1, progress_title = 415;
-        const EffectTarget& target = *m_dialog.Target();
-        Rect bounds = {32767, 32767, -32768, -32768};
-        for (const Branch& branch : branches)
-            bounds = united_rects(bounds, TaperedStroke::Bounds(branch.from, branch.to, branch.from_radius,
-                                                                branch.to_radius, edge_of(m_settings)));
-        CoverageMap map(common_rect(bounds, target.Area()));
-        if (is_empty_rect(map.Area()))
-            return false;
-        const BusyCursor busy;
-        const ProgressScope progress(indexed_text(messages, progress_title));
-        const bool done = draw_branches(map, branches, edge_of(m_settings), current_variant().profile,
-                                        [](float part) { return !progress_update(part, true); });
-        if (done)
-            paint(target, map);
-        return done;
+        const GrownFigure figure = {m_settings,     middle.h * one,           middle.v * one, nearest_fixed(radius),
+                                    random_state(), current_colors().main.rgb};
+        if (paint_figure(target, figure) != Grown::Painted)
+            return;
+        target.ShowChange();
+        m_figures.push_back(figure);
     }
 
     static inline GrowthSettings last;
@@ -253,7 +166,7 @@ private:
     EffectDialog m_dialog;
     const GrowthPreview m_preview{m_settings};
     std::optional<DocumentChange> m_change; // from the first drag on
-    bool m_has_grown = false;
+    std::vector<GrownFigure> m_figures;
 };
 
 } // namespace

@@ -19,6 +19,7 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/drawn_layers.h"
@@ -257,6 +258,7 @@ public:
             last = m_settings;
         if (accepted && m_change) {
             m_change->Finish();
+            const RecordedAsOneStep one_step{int16_t(record.opcode)};
             for (Settings& applied : m_applied) // not before: a script must not bring what was cancelled
                 record_settings(record, settings_of(applied));
         }

@@ -186,7 +186,7 @@ void equalize_command()
             show_point(dialog, kWhite, settings.tones.white_point);
         };
         const auto show = [&] {
-            settings.tones.gamma = int16_t(std::lround(gamma / 65536.0 * (settings.tones.gamma_width - 1)));
+            settings.tones.gamma = int16_t(std::lround((1 - gamma / 65536.0) * (settings.tones.gamma_width - 1)));
             const bool changes =
                 settings.tones.black_point > 0 || settings.tones.white_point < 255 || gamma != gamma_range.maximum / 2;
             preview.Show(changes ? ToneTables(build_equalize_table(settings.tones)) : ToneTables(),

@@ -29,6 +29,10 @@ TEST_F(PatternEffects, ReadWhatTheyPrint)
 {
     for (const std::string& text :
          {even_grid, std::string("express_texture using 1 thresh1  1.10000 thresh2  0.80000 contrast  3.00000\n"),
+          std::string(
+              "growth figures 1\n  figure h 60.50000 v 40.00000 radius 30.25000 random 77 length  0.75000 width "
+              " 0.75000 jitter  0.50000 first_width  0.06250 branches  3.00000 levels  8.00000 spread   57.2958 "
+              "spread_factor  1.00000 color red 1 green 2 blue 3 hard_edge tree\nend_growth\n"),
           std::string("make_fractal_texture edge 512 power -1.50000 feature_size  1.00000 softness  0.00000 angle 1143 "
                       "thinness  0.50000\n")})
         EXPECT_EQ(text_of(*script_of(text)), text);
