@@ -14,7 +14,7 @@ namespace
 {
 
 // Numbers that no command of the program has.
-constexpr uint16_t note_opcode = 123, layer_note_opcode = 0, quiet_note_opcode = 77;
+constexpr uint16_t note_opcode = 123, layer_note_opcode = 0, quiet_note_opcode = 114;
 constexpr int16_t missing_note = 99, last_note = 98; // the program is told to end
 
 std::vector<int16_t> played;
