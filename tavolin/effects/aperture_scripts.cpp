@@ -1,5 +1,6 @@
 #include "tavolin/effects/aperture.h"
 #include "tavolin/effects/effect_run.h"
+#include "tavolin/effects/surroundings.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>
@@ -23,10 +24,9 @@ bool soften_script(const ScriptCall& call)
     const std::vector<ScriptSetting> settings = {single_setting("radius", radius, {0.0999, 200}, "%10.5f")};
     return run_settings_command(call, record, soften_script, settings, [&] {
         const Aperture circle(usable_radius(radius));
-        if (run_effect(
-                {record.opcode, progress_title},
-                [&](EffectSurface& surface) { return average_within(surface, circle); },
-                spread_by(int(std::ceil(usable_radius(radius))))))
+        if (run_effect({record.opcode, progress_title},
+                       with_surroundings([&](EffectSurface& surface) { return average_within(surface, circle); }),
+                       spread_by(int(std::ceil(usable_radius(radius))))))
             record_settings(record, settings);
     });
 }
@@ -40,7 +40,7 @@ bool high_pass_script(const ScriptCall& call)
     return run_settings_command(call, record, high_pass_script, settings, [&] {
         const Aperture circle(usable_radius(radius));
         if (run_effect({record.opcode, progress_title},
-                       [&](EffectSurface& surface) { return high_pass_within(surface, circle); }))
+                       with_surroundings([&](EffectSurface& surface) { return high_pass_within(surface, circle); })))
             record_settings(record, settings);
     });
 }
@@ -56,8 +56,9 @@ bool sharpen_script(const ScriptCall& call)
                                                  single_setting("shadow", amounts.shadow, {0, 1}, "%10.5f")};
     return run_settings_command(call, record, sharpen_script, settings, [&] {
         const Aperture circle(usable_radius(radius));
-        if (run_effect({record.opcode, progress_title},
-                       [&](EffectSurface& surface) { return sharpen_within(surface, circle, amounts); }))
+        if (run_effect({record.opcode, progress_title}, with_surroundings([&](EffectSurface& surface) {
+                           return sharpen_within(surface, circle, amounts);
+                       })))
             record_settings(record, settings);
     });
 }

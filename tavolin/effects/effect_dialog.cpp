@@ -83,7 +83,6 @@ public:
     bool Progress(float) override { return true; }
     bool IsPreview() const override { return true; }
     bool HasTransparency() const override { return m_target.HasTransparency(); }
-    bool IsPattern() const override { return m_target.IsPattern(); }
 
 private:
     const EffectTarget& m_target;

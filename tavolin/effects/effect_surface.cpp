@@ -1,6 +1,5 @@
 #include "tavolin/effects/effect_surface.h"
 
-#include "bristlon/shared/fixed_math.h"
 #include "nxcore/memory/thread_errors.h"
 #include "tavolin/document/rects.h"
 
@@ -70,7 +69,7 @@ bool run_rows(EffectSurface& surface, const std::function<void(const EffectRow& 
 EffectWork with_relief(const EffectWork& carry)
 {
     return [carry](EffectSurface& surface) {
-        const std::unique_ptr<EffectSurface> relief = surface.Relief();
+        EffectSurface* const relief = surface.Relief();
         return (!relief || carry(*relief)) && carry(surface);
     };
 }
@@ -119,46 +118,22 @@ bool change_tiles(EffectSurface& surface, const std::function<void(const Rect& t
     return true;
 }
 
-EffectCopy::EffectCopy(const Rect& bounds)
-    : m_bounds(is_empty_rect(bounds) ? Rect{} : bounds),
-      m_pixels(std::make_unique_for_overwrite<uint32_t[]>(size_t(Width()) * size_t(rect_height(m_bounds)) + 1))
-{
-}
-
 EffectCopy::EffectCopy(const EffectSurface& surface, int margin)
     : EffectCopy(surface, with_margin(surface.Area(), margin))
 {
 }
 
 // The threads that read the pixels are the first to touch their memory, which takes time.
-EffectCopy::EffectCopy(const EffectSurface& surface, const Rect& part) : EffectCopy(common_rect(part, surface.Whole()))
+EffectCopy::EffectCopy(const EffectSurface& surface, const Rect& part) : m_bounds(common_rect(part, surface.Whole()))
 {
+    if (is_empty_rect(m_bounds))
+        m_bounds = {};
+    m_pixels = std::make_unique_for_overwrite<uint32_t[]>(size_t(Width()) * size_t(rect_height(m_bounds)) + 1);
     ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic, 16)
     for (int v = m_bounds.top; v < m_bounds.bottom; ++v)
         errors.Try([&] { surface.Read(v, m_bounds.left, {Row(v), size_t(Width())}); });
     errors.Rethrow();
-}
-
-EffectCopy EffectCopy::OfPattern(const EffectSurface& surface, const Rect& part)
-{
-    const Rect& whole = surface.Whole();
-    const int height = rect_height(whole), width = rect_width(whole);
-    EffectCopy copy(part);
-    ThreadErrors errors;
-#pragma omp parallel for schedule(dynamic, 16)
-    for (int v = copy.m_bounds.top; v < copy.m_bounds.bottom; ++v)
-        errors.Try([&] {
-            const int row = whole.top + wrapped(v - whole.top, height);
-            for (int done = 0; done < copy.Width();) {
-                const int column = whole.left + wrapped(copy.m_bounds.left + done - whole.left, width);
-                const int count = std::min(copy.Width() - done, whole.right - column);
-                surface.Read(row, column, {copy.Row(v) + done, size_t(count)});
-                done += count;
-            }
-        });
-    errors.Rethrow();
-    return copy;
 }
 
 uint32_t EffectCopy::At(int v, int h) const

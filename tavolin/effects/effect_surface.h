@@ -36,10 +36,10 @@ public:
     virtual bool IsPreview() const = 0;
 
     virtual bool HasTransparency() const { return false; } // clear pixels have no colour, and colour may spread there
-    virtual bool IsPattern() const { return false; }       // goes on beyond the edges of the whole
 
-    // The heights of thick paint, as colours that can be moved and mixed. Null: it has none, or it stays where it is.
-    virtual std::unique_ptr<EffectSurface> Relief() { return nullptr; }
+    // The heights of thick paint, as colours that can be moved and mixed. It belongs to the surface. Null: there is no
+    // such paint, or it stays where it is.
+    virtual EffectSurface* Relief() { return nullptr; }
 
 protected:
     EffectSurface(canvas* document, const Rect& area, const Rect& whole, Point origin)
@@ -97,9 +97,6 @@ public:
     EffectCopy(const EffectSurface& surface, int margin); // of the area, as far as there are pixels
     EffectCopy(const EffectSurface& surface, const Rect& part);
 
-    // All of the part: beyond an edge comes what lies at the opposite one.
-    static EffectCopy OfPattern(const EffectSurface& surface, const Rect& part);
-
     const Rect& Bounds() const { return m_bounds; }
     int Width() const { return m_bounds.right - m_bounds.left; }
 
@@ -112,8 +109,6 @@ public:
     const uint32_t* Run(int v, int h, std::span<uint32_t> buffer) const;
 
 private:
-    explicit EffectCopy(const Rect& bounds);
-
     Rect m_bounds;
     std::unique_ptr<uint32_t[]> m_pixels;
 };

@@ -9,10 +9,10 @@
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/pixels/colour_blending.h"
-#include "tavolin/document/pixels/picture_wrap.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/effects/relief_surface.h"
+#include "tavolin/effects/surroundings.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/operation_target.h"
@@ -104,11 +104,6 @@ Point EffectTarget::Origin() const
     return m_plane == Plane::Mask ? Point{0, 0} : Point{m_pixels->origin_v, m_pixels->origin_h};
 }
 
-bool EffectTarget::IsPattern() const
-{
-    return repeats_as_pattern(m_plane == Plane::Mask ? *m_document : *m_pixels);
-}
-
 EffectTarget EffectTarget::CanvasBelow() const
 {
     EffectTarget below(*m_document, *m_document, Plane::Canvas);
@@ -122,7 +117,9 @@ Rect EffectTarget::AreaWithRoom(const Rect& spread) const
     const bool may_spread = (m_plane == Plane::Layer && !m_keeps_transparency) || m_plane == Plane::Transparency;
     if (!may_spread || m_document->selection_active)
         return m_area;
-    return common_rect(united_rects(m_area, spread), Whole());
+    const EffectTarget paint(*m_document, *m_pixels, Whole());
+    const Rect reached = spread_on_layer(TargetSurface(paint), united_rects(m_area, spread));
+    return common_rect(united_areas(m_area, reached), Whole());
 }
 
 void EffectTarget::MakeRoom(const Rect& spread)
@@ -284,10 +281,12 @@ bool TargetSurface::Progress(float fraction)
     return !progress_update(m_progress, true);
 }
 
-std::unique_ptr<EffectSurface> TargetSurface::Relief()
+EffectSurface* TargetSurface::Relief()
 {
     const bool paint_stays = m_target.HasTransparency() && preserves_transparency();
     if (!m_target.HasColours() || paint_stays || !database_ref_is_valid(m_target.Pixels().depth_plane))
         return nullptr;
-    return std::make_unique<ReliefSurface>(m_target, *this, m_has_changed);
+    if (!m_relief)
+        m_relief = std::make_unique<ReliefSurface>(m_target, *this, m_has_changed);
+    return m_relief.get();
 }

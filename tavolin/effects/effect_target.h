@@ -29,12 +29,11 @@ public:
     bool HoldsPaint() const; // false: a layer that is clear here, as far as it is selected
 
     bool HasTransparency() const { return m_plane == Plane::Layer; }
-    bool IsPattern() const;
 
     EffectTarget CanvasBelow() const; // the document's own pixels under the area, with the same selection
 
-    // For effects whose colours spread: the area with the pixels around it, where a layer is clear and nothing is
-    // selected.
+    // For effects whose colours spread: the area with the pixels around it that they can reach, where a layer is clear
+    // and nothing is selected.
     Rect AreaWithRoom(const Rect& spread) const;
     void MakeRoom(const Rect& spread); // takes them into the area
 
@@ -79,8 +78,7 @@ public:
     bool Progress(float fraction) override;
     bool IsPreview() const override { return false; }
     bool HasTransparency() const override { return m_target.HasTransparency(); }
-    bool IsPattern() const override { return m_target.IsPattern(); }
-    std::unique_ptr<EffectSurface> Relief() override;
+    EffectSurface* Relief() override;
 
     bool IsAsItWas() const { return m_is_written && !m_has_changed; } // whatever was written
 
@@ -88,4 +86,5 @@ private:
     const EffectTarget& m_target;
     std::atomic<bool> m_is_written = false, m_has_changed = false;
     float m_progress = 0; // work in several steps may begin anew; the painter does not see it go back
+    std::unique_ptr<EffectSurface> m_relief;
 };

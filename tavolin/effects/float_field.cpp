@@ -202,12 +202,12 @@ float covered_part(float c, float b, float e, float d)
 
 } // namespace
 
-void FloatField::ReadCoverage(int v, float threshold, std::span<uint8_t> coverage) const
+void FloatField::ReadCoverage(int v, int h, float threshold, std::span<uint8_t> coverage) const
 {
-    const std::span<const float> here = Row(v), below = Row(std::min(v + 1, m_area.bottom - 1));
-    for (size_t h = 0; h < here.size(); ++h) {
-        const size_t next = std::min(h + 1, here.size() - 1);
-        coverage[h] = uint8_t(std::lround(255 * covered_part(here[h] - threshold, here[next] - threshold,
-                                                             below[h] - threshold, below[next] - threshold)));
+    const std::span<const float> here = Row(v, h), below = Row(std::min(v + 1, m_area.bottom - 1), h);
+    for (size_t i = 0; i < coverage.size(); ++i) {
+        const size_t next = std::min(i + 1, here.size() - 1);
+        coverage[i] = uint8_t(std::lround(255 * covered_part(here[i] - threshold, here[next] - threshold,
+                                                             below[i] - threshold, below[next] - threshold)));
     }
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "nxcore/memory/thread_errors.h"
-#include "tavolin/effects/effect_surface.h"
+#include "tavolin/effects/surroundings.h"
 
 #include <algorithm>
 #include <array>
@@ -18,14 +18,16 @@ public:
     FloatField(const FloatField& other);
     FloatField(FloatField&&) = default;
 
-    // From the colours of what an effect changes; `value_of(pixel)` gives the number.
+    // From the colours of what an effect changes; `value_of(pixel)` gives the number. With so many pixels around it
+    // where the picture goes on beyond its edges.
     template <class Value>
-    FloatField(const EffectSurface& surface, const Value& value_of);
+    FloatField(const EffectSurface& surface, const Value& value_of, int around = 0);
 
     const Rect& Area() const { return m_area; }
     int Width() const { return m_area.right - m_area.left; }
     std::span<float> Row(int v) { return {&m_values[Place(v)], size_t(Width())}; }
     std::span<const float> Row(int v) const { return {&m_values[Place(v)], size_t(Width())}; }
+    std::span<const float> Row(int v, int h) const { return Row(v).subspan(size_t(h - m_area.left)); } // from there on
 
     void Blur(float radius); // below 1: nothing
 
@@ -40,8 +42,9 @@ public:
 
     void Stretch(float low, float high); // these become 0 and 1
 
-    // How much of each pixel lies where the field is above a threshold, 0 to 255: shapes with smooth edges.
-    void ReadCoverage(int v, float threshold, std::span<uint8_t> coverage) const;
+    // How much of each pixel lies where the field is above a threshold, 0 to 255: shapes with smooth edges. From a
+    // place on, as many as `coverage` has.
+    void ReadCoverage(int v, int h, float threshold, std::span<uint8_t> coverage) const;
 
 private:
     struct Smoothing {
@@ -69,8 +72,8 @@ private:
 };
 
 template <class Value>
-FloatField::FloatField(const EffectSurface& surface, const Value& value_of)
-    : m_area(surface.Area()), m_values(NewValues(m_area))
+FloatField::FloatField(const EffectSurface& surface, const Value& value_of, int around)
+    : m_area(area_over_edges(surface, around)), m_values(NewValues(m_area))
 {
     constexpr int part = 1024;
     ThreadErrors errors;

@@ -4,6 +4,7 @@
 #include "nxcore/memory/thread_errors.h"
 #include "riplib/combine/vectors.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/effects/surroundings.h"
 
 #include <algorithm>
 #include <array>
@@ -125,8 +126,8 @@ public:
         const auto mix = m_has_transparency ? smooth_by_opacity : smooth;
         uint32_t* const middle = m_line.data() + m_margin;
         mix(Taps{above, row, below, middle, width});
-        std::fill_n(m_line.begin(), m_margin, m_has_transparency ? clear : middle[0]);
-        std::fill_n(m_line.end() - ptrdiff_t(m_margin), m_margin, m_has_transparency ? clear : middle[width - 1]);
+        std::fill_n(m_line.begin(), m_margin, middle[0]);
+        std::fill_n(m_line.end() - ptrdiff_t(m_margin), m_margin, middle[width - 1]);
         uint32_t* const mixed = m_way == whole_way ? made : m_smoothed.data();
         mix(Taps{m_line.data(), middle, middle + m_margin, mixed, width});
         if (m_way != whole_way)
@@ -208,8 +209,7 @@ public:
     RowStream(const EffectSurface& surface, const Levels& levels)
         : m_levels(levels),
           m_columns(common_rect(with_margin(surface.Area(), levels.Reach()), surface.Whole())),
-          m_has_transparency(surface.HasTransparency()),
-          m_nothing(m_has_transparency ? Width() : 0, clear)
+          m_has_transparency(surface.HasTransparency())
     {
         for (int pass = 0; pass < levels.Count(); ++pass)
             m_passes.emplace_back(1 << pass, levels.Weight(pass), m_has_transparency, Width());
@@ -263,17 +263,13 @@ private:
         const int before = passes - 1, step = 1 << before;
         const int top = m_part->Whole().top, last = m_part->Whole().bottom - 1;
         RowAfter(before, std::min(v + step, last));
-        const auto mixed = [&](int row) -> const uint32_t* {
-            const bool is_beyond = row < top || row > last;
-            return is_beyond && m_has_transparency ? m_nothing.data() : Place(before, std::clamp(row, top, last));
-        };
+        const auto mixed = [&](int row) { return Place(before, std::clamp(row, top, last)); };
         m_passes[size_t(before)].Make(mixed(v - step), mixed(v), mixed(v + step), Place(passes, v));
     }
 
     const Levels m_levels;
     const Rect m_columns;
     const bool m_has_transparency;
-    const std::vector<uint32_t> m_nothing;
     std::vector<RowPass> m_passes;
     std::vector<Kept> m_kept; // by the number of passes that made them
     const EffectSurface* m_part = nullptr;
@@ -283,8 +279,7 @@ CMultiScaleFilter::CMultiScaleFilter(const EffectSurface& surface, const Levels&
     : m_levels(levels),
       m_area(surface.Area()),
       m_has_transparency(surface.HasTransparency()),
-      m_image(surface.IsPattern() ? EffectCopy::OfPattern(surface, with_margin(m_area, m_levels.Reach()))
-                                  : EffectCopy(surface, m_levels.Reach())),
+      m_image(surface, m_levels.Reach()),
       m_other(
           std::make_unique_for_overwrite<uint32_t[]>(size_t(m_image.Width()) * size_t(rect_height(m_image.Bounds()))))
 {
@@ -309,7 +304,7 @@ bool CMultiScaleFilter::ChangeRows(EffectSurface& surface, float radius, const C
     constexpr int least_rows = 64, rows_by_reach = 8, least_by_reach = 2;
     const int share = std::max(height / omp_get_max_threads(), least_by_reach * reach);
     const int band = std::max(least_rows, std::min(rows_by_reach * reach, share));
-    if (band < height && !surface.IsPattern())
+    if (band < height && !is_in_pattern(surface)) // whose rows mix with others farther away
         return ChangeInBands(surface, levels, band, change);
     CMultiScaleFilter filter(surface, levels);
     return filter.Blur(surface) && make_rows(surface, [&](const EffectRow& row) { change(row, filter.Row(row.v)); });
@@ -370,11 +365,7 @@ void CMultiScaleFilter::Pass(int level)
     const int step = 1 << level;
     const size_t width = size_t(m_image.Width());
     const int top = m_image.Bounds().top, last = m_image.Bounds().bottom - 1;
-    const std::vector<uint32_t> nothing(m_has_transparency ? width : 0, clear);
-    const auto row = [&](int v) -> const uint32_t* {
-        const bool is_beyond = v < top || v > last;
-        return is_beyond && m_has_transparency ? nothing.data() : RowOf(m_image_is_current, std::clamp(v, top, last));
-    };
+    const auto row = [&](int v) { return RowOf(m_image_is_current, std::clamp(v, top, last)); };
     ThreadErrors errors;
 #pragma omp parallel
     {

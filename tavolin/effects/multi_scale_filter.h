@@ -22,7 +22,7 @@ public:
     using Change = std::function<void(const EffectRow& row, std::span<const uint32_t> blurred)>;
     static bool ChangeRows(EffectSurface& surface, float radius, const Change& change);
 
-    // Clear pixels give no colour, and nothing lies beyond the edge of a layer. False: the painter wants to stop.
+    // Clear pixels give no colour. False: the painter wants to stop.
     bool Blur(EffectSurface& surface);
 
     std::span<const uint32_t> Row(int v) const; // of the surface's area

@@ -7,6 +7,7 @@
 #include "tavolin/document/pixels/box_blur.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/strength_map.h"
+#include "tavolin/effects/surroundings.h"
 
 #include <algorithm>
 #include <array>
@@ -62,7 +63,6 @@ ReliefHeights::ReliefHeights(const EffectSurface& surface, const Rect& area, int
 {
     const SofteningPasses passes(softness);
     m_bounds = common_rect(with_margin(area, passes.count * passes.reach + 1), surface.Whole());
-    m_repeats = surface.IsPattern() && m_bounds == surface.Whole();
     m_heights = std::make_unique_for_overwrite<int32_t[]>(size_t(Width() + 1) * size_t(Height()));
     if (source == int16_t(HeightSource::CloneDifference))
         TakeDifference(surface);
@@ -79,14 +79,10 @@ ReliefHeights::ReliefHeights(const EffectSurface& surface, const Rect& area, int
     AddLastColumn();
 }
 
-int ReliefHeights::Within(int place, int count) const
-{
-    return m_repeats ? wrapped(place, count) : std::clamp(place, 0, count - 1);
-}
-
 std::span<const int32_t> ReliefHeights::Row(int v) const
 {
-    return {RowAt(Within(v - m_bounds.top, Height())) + (m_left - m_bounds.left), size_t(m_right + 1 - m_left)};
+    return {RowAt(std::clamp(v - m_bounds.top, 0, Height() - 1)) + (m_left - m_bounds.left),
+            size_t(m_right + 1 - m_left)};
 }
 
 // --- From the source
@@ -126,7 +122,9 @@ void ReliefHeights::TakeDifference(const EffectSurface& surface)
     std::vector<uint32_t> pixels(static_cast<size_t>(Width())), others(pixels.size());
     for (int v = m_bounds.top; v < m_bounds.bottom; ++v) {
         surface.Read(v, m_bounds.left, pixels);
-        clone_get(to_short(v + origin.v), to_short(m_bounds.left + origin.h), to_short(Width()), others.data());
+        for_each_repeated_run(surface, v, m_bounds.left, Width(), [&](int row, int h, int before, int count) {
+            clone_get(to_short(row + origin.v), to_short(h + origin.h), to_short(count), &others[size_t(before)]);
+        });
         std::ranges::transform(pixels, others, RowAt(v - m_bounds.top), [unit = m_unit](uint32_t a, uint32_t b) {
             return (std::abs(red_of(a) - red_of(b)) + std::abs(green_of(a) - green_of(b)) +
                     std::abs(blue_of(a) - blue_of(b))) *
@@ -146,7 +144,7 @@ void ReliefHeights::Invert()
 void ReliefHeights::AddLastColumn()
 {
     for (int v = 0; v < Height(); ++v)
-        RowAt(v)[Width()] = RowAt(v)[Within(Width(), Width())];
+        RowAt(v)[Width()] = RowAt(v)[Width() - 1];
 }
 
 // --- Softening: each height becomes the mean of those around it. Down the columns, sums are so small that single
@@ -168,10 +166,8 @@ void ReliefHeights::SoftenRows(int reach)
             errors.Try([&] {
                 int32_t* const row = RowAt(v);
                 std::copy_n(row, width, &before[size_t(reach)]);
-                for (int i = 1; i <= reach; ++i) {
-                    before[size_t(reach - i)] = row[Within(-i, width)];
-                    before[size_t(reach + width - 1 + i)] = row[Within(width - 1 + i, width)];
-                }
+                std::fill_n(before.begin(), reach, row[0]);
+                std::fill_n(before.end() - reach, reach, row[width - 1]);
                 box_filter_row(2 * reach + 1, before, after);
                 std::copy_n(&after[size_t(reach)], width, row);
             });
@@ -197,7 +193,7 @@ void ReliefHeights::SoftenColumns(int reach)
                     std::copy_n(RowAt(v) + left, count, before[size_t(v)].begin());
                 std::array<int32_t, columns> sums = {};
                 const auto add = [&](int v, int32_t sign) {
-                    const auto& row = before[size_t(Within(v, height))];
+                    const auto& row = before[size_t(std::clamp(v, 0, height - 1))];
                     for (size_t h = 0; h < columns; ++h)
                         sums[h] += sign * row[h];
                 };

@@ -28,8 +28,8 @@ public:
     ReliefHeights(const EffectSurface& surface, int16_t source, bool inverted, Fixed softness);
     ReliefHeights(const EffectSurface& surface, const Rect& area, int16_t source, bool inverted, Fixed softness);
 
-    // A row from the area's left side on, with one pixel more; there is one above the area, too. Beyond the edges of
-    // the picture its outermost pixels go on, or a pattern repeats itself.
+    // A row from the area's left side on, with one pixel more; there is one above the area, too. Beyond the pixels that
+    // there are, the outermost ones go on.
     std::span<const int32_t> Row(int v) const;
     int Unit() const { return m_unit; }
     int Steps() const { return m_steps; } // of differences, in each one between whole colours; part of the unit
@@ -38,7 +38,6 @@ private:
     int Width() const { return m_bounds.right - m_bounds.left; }
     int Height() const { return m_bounds.bottom - m_bounds.top; }
     int32_t* RowAt(int index) const { return &m_heights[size_t(index) * size_t(Width() + 1)]; }
-    int Within(int place, int count) const;
 
     void Take(const EffectSurface& surface, int16_t source);
     void TakeLuminance(const EffectSurface& surface);
@@ -52,6 +51,5 @@ private:
     Rect m_bounds;
     const int m_steps;
     int m_unit = 1;
-    bool m_repeats = false;
     std::unique_ptr<int32_t[]> m_heights; // rows with one more place
 };

@@ -11,6 +11,7 @@
 namespace
 {
 
+constexpr uint32_t clear = 0xFFFFFFFF;
 constexpr int steps = 3 * 255; // that the channels can tell apart together
 
 int height_of_word(uint32_t word)
@@ -64,6 +65,12 @@ void ReliefSurface::Read(int v, int h, std::span<uint32_t> pixels) const
 {
     m_target.Pixels().depth_plane->pb_get(v, h, int(pixels.size()), pixels.data());
     std::ranges::transform(pixels, pixels.begin(), [this](uint32_t word) { return ColourOf(height_of_word(word)); });
+    if (!m_colours.HasTransparency())
+        return;
+    std::vector<uint32_t> colours(pixels.size());
+    m_colours.Read(v, h, colours);
+    std::ranges::transform(pixels, colours, pixels.begin(),
+                           [](uint32_t height, uint32_t colour) { return colour >> 24 == 255 ? clear : height; });
 }
 
 void ReliefSurface::Write(int v, int h, std::span<uint32_t> pixels)

@@ -7,7 +7,8 @@
 class EffectTarget;
 
 // The heights of thick paint for effects that move colours. The channels of a pixel add up to its height: each of them
-// can be mixed with those of other pixels by itself. What an effect leaves clear becomes flat.
+// can be mixed with those of other pixels by itself. Where there is no paint it is clear, and what an effect leaves
+// clear becomes flat.
 class ReliefSurface : public EffectSurface
 {
 public:
@@ -20,7 +21,6 @@ public:
     bool Progress(float fraction) override { return m_colours.Progress(fraction / 2); }
     bool IsPreview() const override { return false; }
     bool HasTransparency() const override { return true; }
-    bool IsPattern() const override { return m_colours.IsPattern(); }
 
 private:
     uint32_t ColourOf(int height) const;

@@ -8,6 +8,7 @@
 #include "tavolin/document/mask_values.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/effects/surroundings.h"
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/engine/paper_grain.h"
 
@@ -32,17 +33,24 @@ bool exists_in(const canvas* document, int16_t source)
     return source < line_in_menu ? source > 0 : document && channel_of(*document, source);
 }
 
-// Rows of the area, which `fill` gets with their places in the document. Not all sources can be read by several
-// threads.
+enum class Threads { One, All }; // not all sources can be read by several
+
+// Rows of the area, or pieces of them, which `fill` gets with their places in the document.
 template <class Fill>
-void fill_rows(std::vector<uint8_t>& values, const Rect& area, Point origin, bool at_once, const Fill& fill)
+void fill_rows(std::vector<uint8_t>& values, const Rect& area, const EffectSurface& surface, Threads threads,
+               const Fill& fill)
 {
     const size_t width = size_t(rect_width(area));
+    const Point origin = surface.Origin();
     ThreadErrors errors;
-#pragma omp parallel for schedule(static) if (at_once)
+#pragma omp parallel for schedule(static) if (threads == Threads::All)
     for (int v = area.top; v < area.bottom; ++v)
-        errors.Try(
-            [&] { fill(v + origin.v, area.left + origin.h, std::span(&values[size_t(v - area.top) * width], width)); });
+        errors.Try([&] {
+            const std::span row(&values[size_t(v - area.top) * width], width);
+            for_each_repeated_run(surface, v, area.left, int(width), [&](int line, int h, int before, int count) {
+                fill(line + origin.v, h + origin.h, row.subspan(size_t(before), size_t(count)));
+            });
+        });
     errors.Rethrow();
 }
 
@@ -90,26 +98,26 @@ StrengthMap::StrengthMap(const EffectSurface& surface, int16_t source, const Rec
     const Point origin = surface.Origin();
     switch (StrengthSource(source)) {
     case StrengthSource::Paper:
-        fill_rows(m_values, m_area, origin, true, [](int v, int h, std::span<uint8_t> values) {
+        fill_rows(m_values, m_area, surface, Threads::All, [](int v, int h, std::span<uint8_t> values) {
             get_document_grain_run(v, h, int(values.size()), values.data());
         });
         break;
     case StrengthSource::Luminance:
-        fill_rows(m_values, m_area, origin, true, [&](int v, int h, std::span<uint8_t> values) {
+        fill_rows(m_values, m_area, surface, Threads::All, [&](int v, int h, std::span<uint8_t> values) {
             std::vector<uint32_t> pixels(values.size());
             surface.Read(v - origin.v, h - origin.h, pixels);
             std::ranges::transform(pixels, values.begin(), luminance_of);
         });
         break;
     case StrengthSource::CloneLuminance:
-        fill_rows(m_values, m_area, origin, false, [](int v, int h, std::span<uint8_t> values) {
+        fill_rows(m_values, m_area, surface, Threads::One, [](int v, int h, std::span<uint8_t> values) {
             std::vector<uint32_t> pixels(values.size());
             clone_get_lum(to_short(v), to_short(h), to_short(int(pixels.size())), pixels.data());
             std::ranges::transform(pixels, values.begin(), luminance_of);
         });
         break;
     default:
-        fill_rows(m_values, m_area, origin, false,
+        fill_rows(m_values, m_area, surface, Threads::One,
                   [&document = *surface.Document(), &item = *channel_of(*surface.Document(), source)](
                       int v, int h, std::span<uint8_t> values) { read_channel(document, item, v, h, values); });
     }

@@ -6,6 +6,7 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/focus/colour_sum.h"
+#include "tavolin/effects/surroundings.h"
 #include "tavolin/scripts/hex_data.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_text.h"
@@ -89,12 +90,6 @@ private:
     Rect m_bounds = {0, 0, 1, 1};
 };
 
-// Longer paths would need many copies of a pattern.
-bool is_within_period(const Rect& reach, const Rect& whole)
-{
-    return rect_width(reach) <= rect_width(whole) && rect_height(reach) <= rect_height(whole);
-}
-
 // The sums of a piece of a row, channel by channel.
 struct RowSums {
     std::array<float, tile_side> blue = {}, green = {}, red = {}, opacity = {};
@@ -113,6 +108,25 @@ struct RowSums {
         sums.blue[i] += weight * float(pixel & 0xFF);
         sums.opacity[i] += weight;
     }
+}
+
+bool blur(EffectSurface& surface, const PathWeights& weights)
+{
+    const Rect &area = surface.Area(), &reach = weights.Bounds();
+    const EffectCopy around(surface, {to_short(area.top + reach.top), to_short(area.left + reach.left),
+                                      to_short(area.bottom + reach.bottom), to_short(area.right + reach.right)});
+    return change_tiles(surface, [&](const Rect& tile) {
+        std::array<uint32_t, tile_side> buffer;
+        const std::span<uint32_t> pixels(buffer.data(), size_t(rect_width(tile)));
+        for (int v = tile.top; v < tile.bottom; ++v) {
+            RowSums sums;
+            for (const PathWeights::Weight& weight : weights.All())
+                add_pixels(sums, around.Run(v + weight.v, tile.left + weight.h, pixels), rect_width(tile), weight.part);
+            for (size_t i = 0; i < pixels.size(); ++i)
+                pixels[i] = sums.Mean(i, 255 * weights.Total());
+            surface.Write(v, tile.left, pixels);
+        }
+    });
 }
 
 // --- Scripts
@@ -232,25 +246,7 @@ EffectWork blur_along_path(const CameraMotion& motion)
 {
     return [&motion](EffectSurface& surface) {
         const PathWeights weights(motion);
-        const Rect &area = surface.Area(), &reach = weights.Bounds();
-        const Rect part = {to_short(area.top + reach.top), to_short(area.left + reach.left),
-                           to_short(area.bottom + reach.bottom), to_short(area.right + reach.right)};
-        const EffectCopy around = surface.IsPattern() && is_within_period(reach, surface.Whole())
-                                      ? EffectCopy::OfPattern(surface, part)
-                                      : EffectCopy(surface, part);
-        return change_tiles(surface, [&](const Rect& tile) {
-            std::array<uint32_t, tile_side> buffer;
-            const std::span<uint32_t> pixels(buffer.data(), size_t(rect_width(tile)));
-            for (int v = tile.top; v < tile.bottom; ++v) {
-                RowSums sums;
-                for (const PathWeights::Weight& weight : weights.All())
-                    add_pixels(sums, around.Run(v + weight.v, tile.left + weight.h, pixels), rect_width(tile),
-                               weight.part);
-                for (size_t i = 0; i < pixels.size(); ++i)
-                    pixels[i] = sums.Mean(i, 255 * weights.Total());
-                surface.Write(v, tile.left, pixels);
-            }
-        });
+        return with_surroundings([&weights](EffectSurface& seen) { return blur(seen, weights); })(surface);
     };
 }
 

@@ -7,6 +7,7 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/focus/colour_sum.h"
+#include "tavolin/effects/surroundings.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <omp.h>
@@ -280,6 +281,26 @@ private:
     std::array<Planes, levels> m_planes;
 };
 
+bool blur(EffectSurface& surface, int16_t source, const DepthKernels& kernels)
+{
+    const StrengthMap nearness(surface, source);
+    const EffectCopy around(surface, kernels.Reach());
+    std::vector<TileChannels> tiles{size_t(omp_get_max_threads())};
+    return change_tiles(surface, [&](const Rect& tile) {
+        TileChannels& colours = tiles[size_t(omp_get_thread_num())];
+        colours.Take(around, tile, kernels.Reach(), kernels.MostLevel());
+        std::vector<uint32_t> row(size_t(rect_width(tile)));
+        for (int v = tile.top; v < tile.bottom; ++v) {
+            const std::span<const uint8_t> near = nearness.Row(v);
+            for (int h = tile.left; h < tile.right; ++h) {
+                const uint8_t value = near.empty() ? 255 : near[size_t(h - surface.Area().left)];
+                row[size_t(h - tile.left)] = colours.Blurred(v, h, kernels.Of(value), surface.HasTransparency());
+            }
+            surface.Write(v, tile.left, row);
+        }
+    });
+}
+
 void run_depth_of_field(DepthOfField depth)
 {
     depth.source = strength_source_at_hand(depth.source, StrengthSource::Luminance);
@@ -305,23 +326,8 @@ EffectWork blur_by_depth(const DepthOfField& depth)
     return [&depth](EffectSurface& surface) {
         if (!strength_source_exists(depth.source))
             return false;
-        const StrengthMap nearness(surface, depth.source);
         const DepthKernels kernels(depth);
-        const EffectCopy around(surface, kernels.Reach());
-        std::vector<TileChannels> tiles{size_t(omp_get_max_threads())};
-        return change_tiles(surface, [&](const Rect& tile) {
-            TileChannels& colours = tiles[size_t(omp_get_thread_num())];
-            colours.Take(around, tile, kernels.Reach(), kernels.MostLevel());
-            std::vector<uint32_t> row(size_t(rect_width(tile)));
-            for (int v = tile.top; v < tile.bottom; ++v) {
-                const std::span<const uint8_t> near = nearness.Row(v);
-                for (int h = tile.left; h < tile.right; ++h) {
-                    const uint8_t value = near.empty() ? 255 : near[size_t(h - surface.Area().left)];
-                    row[size_t(h - tile.left)] = colours.Blurred(v, h, kernels.Of(value), surface.HasTransparency());
-                }
-                surface.Write(v, tile.left, row);
-            }
-        });
+        return with_surroundings([&](EffectSurface& seen) { return blur(seen, depth.source, kernels); })(surface);
     };
 }
 

@@ -10,6 +10,7 @@
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/pixel_sampler.h"
 #include "tavolin/effects/relief_heights.h"
+#include "tavolin/effects/surroundings.h"
 #include "tavolin/engine/stroke_state.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
@@ -119,8 +120,15 @@ void for_each_slope(const ReliefHeights& relief, int v, int width, const Use& us
     }
 }
 
-double mean_strength(const ReliefHeights& relief, const Rect& area, int16_t way)
+ReliefHeights relief_of(const EffectSurface& surface, const Glass& glass)
 {
+    return {surface, glass.source, glass.inverted != 0, glass.softness};
+}
+
+double mean_strength(const EffectSurface& surface, const Glass& glass)
+{
+    const ReliefHeights relief = relief_of(surface, glass);
+    const Rect& area = surface.Area();
     const int width = rect_width(area);
     std::vector<double> sums(size_t(rect_height(area)));
     ThreadErrors errors;
@@ -128,7 +136,7 @@ double mean_strength(const ReliefHeights& relief, const Rect& area, int16_t way)
     for (int v = area.top; v < area.bottom; ++v)
         errors.Try([&] {
             for_each_slope(relief, v, width, [&](size_t, const Slope& slope) {
-                sums[size_t(v - area.top)] += strength_of(slope, way, unit_of(relief));
+                sums[size_t(v - area.top)] += strength_of(slope, glass.way, unit_of(relief));
             });
         });
     errors.Rethrow();
@@ -149,9 +157,7 @@ bool shows_canvas_behind(const EffectSurface& surface, const Glass& glass)
 // What the glass shows, and its place.
 struct SeenPixels {
     SeenPixels(const EffectSurface& surface, bool behind, int farthest)
-        : pixels(behind                ? CanvasPixels(*surface.Document())
-                 : surface.IsPattern() ? RepeatedPixels(surface, farthest)
-                                       : EffectCopy(surface, farthest)),
+        : pixels(behind ? CanvasPixels(*surface.Document(), farthest) : EffectCopy(surface, farthest)),
           origin(behind ? surface.Origin() : Point{0, 0})
     {
     }
@@ -160,26 +166,18 @@ struct SeenPixels {
     const Point origin;
 
 private:
-    static EffectCopy RepeatedPixels(const EffectSurface& surface, int farthest)
-    {
-        constexpr int most = 1024; // from farther away comes what lies there
-        return EffectCopy::OfPattern(surface, with_margin(surface.Area(), std::min(farthest, most)));
-    }
-
-    static EffectCopy CanvasPixels(canvas& document)
+    static EffectCopy CanvasPixels(canvas& document, int farthest)
     {
         const EffectTarget target(document, document, document.Whole());
-        return EffectCopy(TargetSurface(target), 0);
+        TargetSurface all(target);
+        return EffectCopy(SeenSurface(all), farthest);
     }
 };
 
-bool distort(EffectSurface& surface, Glass& glass)
+bool distort(EffectSurface& surface, const Glass& glass)
 {
-    const Rect& area = surface.Area();
-    const int width = rect_width(area);
-    const ReliefHeights relief(surface, glass.source, glass.inverted != 0, glass.softness);
-    if (surface.IsPreview() || !(glass.mean > 0))
-        glass.mean = float(mean_strength(relief, area, glass.way));
+    const int width = rect_width(surface.Area());
+    const ReliefHeights relief = relief_of(surface, glass);
     const GlassBending bending(glass, relief, double(glass.mean));
     const int samples = std::clamp<int>(glass.samples, 1, 100);
     const bool behind = shows_canvas_behind(surface, glass);
@@ -331,7 +329,13 @@ bool ask_for_glass(Glass& glass)
 
 EffectWork distort_with(Glass& glass)
 {
-    return [&glass](EffectSurface& surface) { return distort(surface, glass); };
+    return [&glass](EffectSurface& surface) {
+        if (surface.IsPreview() || !(glass.mean > 0)) {
+            const SeenSurface seen(surface);
+            glass.mean = float(is_empty_rect(seen.Area()) ? mean_strength(surface, glass) : mean_strength(seen, glass));
+        }
+        return with_surroundings([&glass](EffectSurface& seen) { return distort(seen, glass); })(surface);
+    };
 }
 
 void glass_distortion_command()

@@ -4,6 +4,7 @@
 #include "tavolin/effects/aperture.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
+#include "tavolin/effects/surroundings.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <cmath>
@@ -32,9 +33,9 @@ std::vector<ScriptSetting> settings_of(Settings& settings)
 
 EffectWork move_by(const Settings& settings)
 {
-    return [&settings](EffectSurface& surface) {
+    return with_surroundings([&settings](EffectSurface& surface) {
         return average_within(surface, Aperture(settings.radius, settings.angle, settings.thinness));
-    };
+    });
 }
 
 void run_motion_blur(Settings settings)

@@ -6,6 +6,7 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/multi_scale_filter.h"
+#include "tavolin/effects/surroundings.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>
@@ -133,10 +134,10 @@ bool focus_within_circle(EffectSurface& surface, const Settings& settings)
 
 EffectWork focus_with(const Settings& settings)
 {
-    return [&settings](EffectSurface& surface) {
+    return with_surroundings([&settings](EffectSurface& surface) {
         return settings.aperture == kCircle ? focus_within_circle(surface, settings)
                                             : focus_by_scales(surface, settings);
-    };
+    });
 }
 
 // Steps of Undo have the names of older commands, one for each operation.

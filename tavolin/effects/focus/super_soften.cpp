@@ -7,6 +7,7 @@
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_run.h"
+#include "tavolin/effects/surroundings.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>
@@ -160,6 +161,23 @@ private:
     void (*const m_average)(std::span<const uint32_t> line, std::span<uint32_t> made, int half);
 };
 
+bool soften(EffectSurface& surface, const Sweeps& sweeps)
+{
+    EffectCopy image(surface, sweeps.half * sweeps.count);
+    BoxSoftener softener(image, sweeps.half, surface.HasTransparency());
+    for (int sweep = 0; sweep < sweeps.count; ++sweep) {
+        if (!surface.Progress(float(sweep) / float(sweeps.count + 1)))
+            return false;
+        softener.SoftenRows();
+        softener.SoftenColumns();
+    }
+    return change_rows(surface, [&](const EffectRow& row) {
+        const uint32_t* const made = image.Row(row.v) + (row.h - image.Bounds().left);
+        std::transform(row.pixels.begin(), row.pixels.end(), made, row.pixels.begin(),
+                       [](uint32_t pixel, uint32_t mean) { return (pixel & 0xFF000000) | (mean & 0xFFFFFF); });
+    });
+}
+
 // --- The command
 
 void run_super_soften(SuperSoftening softening)
@@ -221,20 +239,8 @@ EffectWork super_soften_with(const SuperSoftening& softening)
 {
     return [&softening](EffectSurface& surface) {
         const Sweeps sweeps(surface.Area(), softening.radius);
-        const Rect part = with_margin(surface.Area(), sweeps.half * sweeps.count);
-        EffectCopy image = softening.wraps ? EffectCopy::OfPattern(surface, part) : EffectCopy(surface, part);
-        BoxSoftener softener(image, sweeps.half, surface.HasTransparency());
-        for (int sweep = 0; sweep < sweeps.count; ++sweep) {
-            if (!surface.Progress(float(sweep) / float(sweeps.count + 1)))
-                return false;
-            softener.SoftenRows();
-            softener.SoftenColumns();
-        }
-        return change_rows(surface, [&](const EffectRow& row) {
-            const uint32_t* const made = image.Row(row.v) + (row.h - image.Bounds().left);
-            std::transform(row.pixels.begin(), row.pixels.end(), made, row.pixels.begin(),
-                           [](uint32_t pixel, uint32_t mean) { return (pixel & 0xFF000000) | (mean & 0xFFFFFF); });
-        });
+        return with_surroundings([&sweeps](EffectSurface& seen) { return soften(seen, sweeps); },
+                                 softening.wraps ? Edges::Repeated : Edges::OfDocument)(surface);
     };
 }
 

@@ -3,10 +3,12 @@
 #include "bristlon/shared/fixed_math.h"
 #include "riplib/combine/vectors.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/pixels/picture_wrap.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/focus/colour_sum.h"
+#include "tavolin/effects/surroundings.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/settings_commands.h"
 
@@ -145,6 +147,15 @@ ColourSum sum_of_line(const Source& source, const Place& start, const Place& ste
     }
 }
 
+bool blur(EffectSurface& surface, const Rays& rays)
+{
+    const Rect& area = surface.Area();
+    const EffectCopy copy(surface,
+                          with_margin(united_rects(rays.Scaled(area, rays.near), rays.Scaled(area, rays.far)), 1));
+    const Source source(copy);
+    return make_rows(surface, [&](const EffectRow& row) { blur_row(row, source, rays); });
+}
+
 // A centre stays with what it was placed on. A picture may come to lie where an ended one was, but hardly with the
 // same size and position.
 struct PlaceOfTarget {
@@ -160,11 +171,11 @@ struct PlaceOfTarget {
     friend bool operator==(const PlaceOfTarget&, const PlaceOfTarget&) = default;
 };
 
-// Every pixel that can receive colour.
+// Every pixel that can receive colour, in a pattern also from the other tiles.
 Rect spread_of(const ZoomBlur& zoom, const EffectTarget& target)
 {
     const Rays rays(zoom, target.Whole(), target.Origin());
-    if (rays.near < 0.001f)
+    if (rays.near < 0.001f || repeats_as_pattern(target.Document()))
         return target.Whole();
     return united_rects(rays.Scaled(target.Area(), 1 / rays.near), rays.Scaled(target.Area(), 1 / rays.far));
 }
@@ -199,11 +210,7 @@ EffectWork blur_by_zoom(const ZoomBlur& zoom)
 {
     return [&zoom](EffectSurface& surface) {
         const Rays rays(zoom, surface.Whole(), surface.Origin());
-        const Rect& area = surface.Area();
-        const EffectCopy copy(surface,
-                              with_margin(united_rects(rays.Scaled(area, rays.near), rays.Scaled(area, rays.far)), 1));
-        const Source source(copy);
-        return make_rows(surface, [&](const EffectRow& row) { blur_row(row, source, rays); });
+        return with_surroundings([&rays](EffectSurface& seen) { return blur(seen, rays); })(surface);
     };
 }
 

@@ -5,6 +5,7 @@
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/float_field.h"
 #include "tavolin/effects/strength_map.h"
+#include "tavolin/effects/surroundings.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>
@@ -59,24 +60,25 @@ void add_texture(FloatField& field, const StrengthMap& texture, float amount)
 
 EffectWork distress_with(const Settings& settings)
 {
-    return [&settings](EffectSurface& surface) {
-        FloatField field(surface, grey_on_white);
+    return with_surroundings([&settings](EffectSurface& surface) {
+        constexpr int around = 128;
+        FloatField field(surface, grey_on_white, around);
         if (settings.edge_amount != 0)
             field.RaiseLocalContrast(settings.edge_size, settings.edge_amount);
         if (!surface.Progress(0.3f))
             return false;
         field.Blur(settings.smoothing);
-        add_texture(field, StrengthMap(surface, strength_source(settings.source)), settings.variance);
+        add_texture(field, StrengthMap(surface, strength_source(settings.source), field.Area()), settings.variance);
         if (!surface.Progress(0.6f))
             return false;
         const float threshold = (settings.variance + 1) * settings.threshold;
         return change_rows(surface, [&](const EffectRow& row) {
             std::vector<uint8_t> white(row.pixels.size());
-            field.ReadCoverage(row.v, threshold, white);
+            field.ReadCoverage(row.v, row.h, threshold, white);
             for (size_t i = 0; i < white.size(); ++i)
                 row.pixels[i] = (row.pixels[i] & 0xFF000000) | white[i] * 0x010101u;
         });
-    };
+    });
 }
 
 void run_distress(Settings settings)

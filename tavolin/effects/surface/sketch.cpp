@@ -7,6 +7,7 @@
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/float_field.h"
 #include "tavolin/effects/preset_popup.h"
+#include "tavolin/effects/surroundings.h"
 #include "tavolin/engine/paper_grain.h"
 #include "tavolin/scripts/settings_commands.h"
 
@@ -42,17 +43,20 @@ std::vector<ScriptSetting> settings_of(Sketch& sketch)
 }
 
 // The paper breaks up all but the lightest marks.
-void add_grain(FloatField& field, Point origin, float amount)
+void add_grain(FloatField& field, const EffectSurface& surface, float amount)
 {
     constexpr float lightest = 0.9f, middle = 100;
     const Rect& area = field.Area();
+    const Point origin = surface.Origin();
     ThreadErrors errors;
 #pragma omp parallel for schedule(static)
     for (int v = area.top; v < area.bottom; ++v)
         errors.Try([&] {
             const std::span<float> row = field.Row(v);
             std::vector<uint8_t> grain(row.size(), uint8_t(middle));
-            get_document_grain_run(v + origin.v, area.left + origin.h, int(grain.size()), grain.data());
+            for_each_repeated_run(surface, v, area.left, field.Width(), [&](int line, int h, int before, int count) {
+                get_document_grain_run(line + origin.v, h + origin.h, count, &grain[size_t(before)]);
+            });
             for (size_t i = 0; i < row.size(); ++i)
                 if (row[i] < lightest)
                     row[i] = std::clamp(row[i] + amount / 255 * (grain[i] - middle), 0.0f, 1.0f);
@@ -157,21 +161,22 @@ private:
 
 EffectWork draw_sketch(const Sketch& sketch)
 {
-    return [&sketch](EffectSurface& surface) {
-        FloatField field(surface, grey_on_white);
+    return with_surroundings([&sketch](EffectSurface& surface) {
+        constexpr int around = 64;
+        FloatField field(surface, grey_on_white, around);
         field.Blur(sketch.smoothing);
         if (!surface.Progress(0.3f))
             return false;
         field.FindEdges(sketch.sensitivity);
         if (sketch.grain != 0)
-            add_grain(field, surface.Origin(), sketch.grain);
+            add_grain(field, surface, sketch.grain);
         field.FillSurrounded(1 - sketch.high_threshold, 1 - sketch.low_threshold);
         return change_rows(surface, [&field](const EffectRow& row) {
-            const std::span<const float> values = std::as_const(field).Row(row.v);
+            const std::span<const float> values = field.Row(row.v, row.h);
             for (size_t i = 0; i < row.pixels.size(); ++i)
                 row.pixels[i] = (row.pixels[i] & 0xFF000000) | uint32_t(values[i] * 255 + 0.5f) * 0x010101;
         });
-    };
+    });
 }
 
 void sketch_command()

@@ -70,7 +70,10 @@ public:
         m_field.Blur(settings.edge);
     }
 
-    void Read(int v, std::span<uint8_t> transparency) const { m_field.ReadCoverage(v, m_threshold, transparency); }
+    void Read(int v, std::span<uint8_t> transparency) const
+    {
+        m_field.ReadCoverage(v, m_field.Area().left, m_threshold, transparency);
+    }
 
 private:
     FloatField m_field;

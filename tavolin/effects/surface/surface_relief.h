@@ -22,7 +22,7 @@ struct SurfaceTexture {
 // Whether the heights differ: their slope is another one, too.
 bool have_other_heights(const SurfaceTexture& a, const SurfaceTexture& b);
 
-// How steep the heights of an area are in the mean.
-float mean_slope(const EffectSurface& surface, const SurfaceTexture& texture);
+// How steep the heights of an area are in the mean, as far as it lies within the picture.
+float mean_slope(EffectSurface& surface, const SurfaceTexture& texture);
 
 EffectWork shade_with(const SurfaceTexture& texture, CEmap& lights);

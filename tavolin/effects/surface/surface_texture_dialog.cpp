@@ -118,7 +118,8 @@ private:
         m_measured = Texture();
         if (of_paper)
             m_measured_grain = get_current_paper().map;
-        Texture().slope = mean_slope(TargetSurface(*Target()), Texture());
+        TargetSurface all(*Target());
+        Texture().slope = mean_slope(all, Texture());
     }
 
     bool Shade(EffectSurface& surface)

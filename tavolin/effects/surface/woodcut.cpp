@@ -3,11 +3,11 @@
 #include "bristlon/shared/pixels.h"
 #include "tavolin/colour/colour_histogram.h"
 #include "tavolin/colour/colour_set.h"
-#include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_target.h"
 #include "tavolin/effects/float_field.h"
 #include "tavolin/effects/multi_scale_filter.h"
+#include "tavolin/effects/surroundings.h"
 
 #include <algorithm>
 #include <array>
@@ -79,10 +79,10 @@ constexpr float threshold = 0.5f - for_white;
 // What lies above the threshold stays white. Nothing: the painter stopped it.
 std::optional<FloatField> cut_dark_shapes(EffectSurface& surface, const Woodcut& woodcut)
 {
-    constexpr int most_passes = 20;
+    constexpr int most_passes = 20, around = 128;
     const int passes = std::clamp<int>(woodcut.erosion_time, 0, most_passes);
     const float low = 0.2f * woodcut.heaviness + 0.275f - for_white, high = low + 0.25f;
-    FloatField field(surface, grey_on_white);
+    FloatField field(surface, grey_on_white, around);
     field.RaiseLocalContrast(woodcut.black_edge, 1);
     for (int pass = 0; pass < passes; ++pass) {
         if (!surface.Progress(float(pass + 1) / float(passes + 2)))
@@ -107,57 +107,15 @@ bool print_black(EffectSurface& surface, const FloatField& shapes)
 {
     return make_rows(surface, [&shapes](const EffectRow& row) {
         std::vector<uint8_t> white(row.pixels.size());
-        shapes.ReadCoverage(row.v, threshold, white);
+        shapes.ReadCoverage(row.v, row.h, threshold, white);
         std::ranges::transform(white, row.pixels.begin(), grey);
     });
-}
-
-// A layer as if it went on beyond the edges of the picture as it is there: else these would get a pale frame.
-class EndlessLayer : public EffectSurface
-{
-public:
-    EndlessLayer(const EffectSurface& layer, const Rect& picture)
-        : EffectSurface(layer.Document(), layer.Area(), with_margin(picture, farthest), layer.Origin()),
-          m_layer(layer),
-          m_picture(picture)
-    {
-    }
-
-    void Read(int v, int h, std::span<uint32_t> pixels) const override
-    {
-        const int row = std::clamp<int>(v, m_picture.top, m_picture.bottom - 1), end = h + int(pixels.size());
-        const int left = std::clamp<int>(h, m_picture.left, m_picture.right - 1);
-        const int right = std::clamp<int>(end, left + 1, m_picture.right);
-        std::vector<uint32_t> inside(size_t(right - left));
-        m_layer.Read(row, left, inside);
-        for (size_t i = 0; i < pixels.size(); ++i)
-            pixels[i] = inside[size_t(std::clamp(h + int(i), left, right - 1) - left)];
-    }
-    void Write(int, int, std::span<uint32_t>) override {}
-    bool Progress(float) override { return true; }
-    bool IsPreview() const override { return m_layer.IsPreview(); }
-    bool HasTransparency() const override { return true; }
-
-private:
-    static constexpr int farthest = 127; // that the widest edges of colours reach
-
-    const EffectSurface& m_layer;
-    const Rect m_picture;
-};
-
-CMultiScaleFilter smooth_colours(const EffectSurface& surface, float edge)
-{
-    const canvas* const document = surface.Document();
-    if (!surface.HasTransparency() || surface.IsPattern() || !document)
-        return {surface, edge};
-    const Rect picture = moved_rect(document->Whole(), -surface.Origin().h, -surface.Origin().v);
-    return {EndlessLayer(surface, common_rect(picture, surface.Whole())), edge};
 }
 
 // `shapes` may be missing: then there are colours alone, and a layer stays as transparent as it is.
 bool print_colours(EffectSurface& surface, const Woodcut& woodcut, const std::optional<FloatField>& shapes)
 {
-    CMultiScaleFilter smooth = smooth_colours(surface, woodcut.colour_edge);
+    CMultiScaleFilter smooth(surface, woodcut.colour_edge);
     if (!smooth.Blur(surface))
         return false;
     return make_rows(surface, [&](const EffectRow& row) {
@@ -165,7 +123,7 @@ bool print_colours(EffectSurface& surface, const Woodcut& woodcut, const std::op
         const std::span<const uint32_t> from = smooth.Row(row.v);
         std::vector<uint8_t> white(shapes ? row.pixels.size() : 0);
         if (shapes)
-            shapes->ReadCoverage(row.v, threshold, white);
+            shapes->ReadCoverage(row.v, row.h, threshold, white);
         for (size_t i = 0; i < row.pixels.size(); ++i) {
             const uint32_t colour = colours.Of(seen_on_white(from[i]));
             row.pixels[i] = shapes ? printed_over(colour, white[i]) : (from[i] & 0xFF000000) | colour;
@@ -206,7 +164,7 @@ size_t nearest_colour(std::span<const uint32_t> colours, uint32_t colour)
 
 EffectWork print_woodcut(const Woodcut& woodcut)
 {
-    return [&woodcut](EffectSurface& surface) {
+    return with_surroundings([&woodcut](EffectSurface& surface) {
         const bool prints_colours = woodcut.prints_colours && !woodcut.matched.empty();
         const std::optional<FloatField> shapes =
             woodcut.prints_black ? cut_dark_shapes(surface, woodcut) : std::optional<FloatField>();
@@ -215,5 +173,5 @@ EffectWork print_woodcut(const Woodcut& woodcut)
         if (prints_colours)
             return print_colours(surface, woodcut, shapes);
         return !shapes || print_black(surface, *shapes);
-    };
+    });
 }

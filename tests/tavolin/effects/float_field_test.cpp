@@ -109,15 +109,15 @@ TEST(FloatField, CoversPixelsAsFarAsTheyLieAboveTheThreshold)
          {Case{ramp, 3.5f, 3, 128}, Case{ramp, 3.25f, 3, 191}, Case{ramp, 3.5f, 2, 0}, Case{ramp, 3.5f, 9, 255},
           Case{ramp, 9, 9, 0}, Case{peak, 0.5f, 4, 128}, Case{peak, 0.25f, 5, 191}, Case{pit, 0.25f, 5, 191}}) {
         uint8_t row[side];
-        field_of(value).ReadCoverage(all.top, threshold, row);
+        field_of(value).ReadCoverage(all.top, all.left, threshold, row);
         EXPECT_EQ(row[column], coverage) << threshold << ' ' << column;
     }
     // Only one corner of a cell is outside.
     FloatField corner(all, 1);
     set(corner, 5, 5, -1);
     uint8_t row[side];
-    corner.ReadCoverage(all.top + 5, 0, row);
+    corner.ReadCoverage(all.top + 5, all.left, 0, row);
     EXPECT_EQ(row[5], std::lround(255 * 0.875));
-    corner.ReadCoverage(all.top + 4, 0, row);
+    corner.ReadCoverage(all.top + 4, all.left, 0, row);
     EXPECT_EQ(row[4], std::lround(255 * 0.875));
 }

@@ -166,7 +166,8 @@ TEST_F(LightEffects, RaiseReliefWhereLittleIsPainted)
         fill(*large, large->Whole(), 0x808080);
         for (int16_t left = 0; left < 3000; left += 20)
             fill(*large, {top, left, int16_t(top + 400), int16_t(left + 10)}, 0xA0A0A0);
-        slopes.push_back(mean_slope(TargetSurface(target), {.source = int16_t(HeightSource::Luminance)}));
+        TargetSurface surface(target);
+        slopes.push_back(mean_slope(surface, {.source = int16_t(HeightSource::Luminance)}));
     }
     EXPECT_NEAR(slopes[0], 32 * 0.1 * 400 / 3000, 0.02);
     EXPECT_FLOAT_EQ(slopes[0], slopes[1]);
