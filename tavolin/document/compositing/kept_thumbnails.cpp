@@ -1,5 +1,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/thumbnails.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 
@@ -57,4 +58,5 @@ void remake_thumbnails(canvas& document)
         thumbnail_cache_clear_all(*document.thumbnails);
     for (const int16_t list : {objects::layer_list, objects::mask_list})
         RedrawObjects(list, false);
+    pending_refresh_flag() = true; // for whatever else shows the document in small
 }
