@@ -67,19 +67,18 @@ TEST_F(ReferenceLayers, ArePulledByTheirHandles)
     EXPECT_EQ(object->bounds.left, 100);
 }
 
-TEST_F(ReferenceLayers, StayAsScriptsHaveTurnedThemWhenTheyAreMoved)
+// Pulled by their handles, they would show their source as it lay before.
+TEST_F(ReferenceLayers, ArePlainOnceAScriptHasTurnedThem)
 {
     session_init();
     MakeReference({100, 100, 140, 200});
     const size_t steps = document->history.undo.size();
     play_text("rotate 90\n");
-    EXPECT_EQ(document->history.undo.size(), steps + 1);
+    EXPECT_FALSE(reference_frame(*document->current_layer));
     EXPECT_EQ(document->current_layer->bounds, (Rect{70, 130, 170, 170}));
-    move_selected_layers(*document, 1, 0);
-    EXPECT_EQ(document->current_layer->bounds, (Rect{70, 131, 170, 171}));
+    EXPECT_EQ(document->history.undo.size(), steps + 1);
     undo_last(false);
-    undo_last(false);
-    ASSERT_TRUE(reference_frame(*document->current_layer));
+    EXPECT_TRUE(reference_frame(*document->current_layer));
     EXPECT_EQ(document->current_layer->bounds, (Rect{100, 100, 140, 200}));
 }
 
