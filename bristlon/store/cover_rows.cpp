@@ -3,6 +3,7 @@
 #include "bristlon/store/weights.h"
 
 #include "bristlon/engine/state.h"
+#include "riplib/combine/vectors.h"
 #include "riplib/tile.h"
 
 namespace bristlon
@@ -51,7 +52,7 @@ void row_flat_overwrite_source(const StoreRowRec& run, const BrushStateRec& stat
         mix_toward_source(run, state, weights, true);
 }
 
-void row_opacity(const StoreRowRec& run, const BrushStateRec& state)
+[[FOR_WIDE_VECTORS]] void row_opacity(const StoreRowRec& run, const BrushStateRec& state)
 {
     uint16_t weights[tile_size];
     if (opacity_weights(run, state, weights))

@@ -10,11 +10,11 @@
 #include <array>
 #include <cmath>
 
-// Such loops are compiled a second time for processors with wider vectors. Sanitizers cannot start with that choice.
+// Such loops are compiled again for processors with wider vectors. Sanitizers cannot start with that choice.
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
 #define WIDE_LOOPS
 #else
-#define WIDE_LOOPS __attribute__((target_clones("avx2", "default")))
+#define WIDE_LOOPS __attribute__((target_clones("arch=x86-64-v4", "avx2", "default")))
 #endif
 
 namespace bristlon
@@ -47,23 +47,25 @@ WIDE_LOOPS void mix_over_white(uint32_t* __restrict pixels, const uint32_t* __re
 {
     const bool dithers = rounding != to_nearest;
     for (int i = 0; i < count; ++i) {
-        const uint32_t pixel = pixels[i], color = colors[i];
-        const int32_t weight = weights[i], coverage = weight >> 7, term = rounding[4 * i];
-        const int32_t opacity = 255 - int32_t(pixel >> 24), seen_weight = opacity * 257;
-        const auto mixed = [=](int32_t own, int32_t to) {
-            const int32_t from = 255 - (((255 - own) * seen_weight + 0x8000) >> 16);
-            return from + ((((to - from) * weight >> 9) + term) >> 6);
-        };
-        const int32_t red = mixed(red_of(pixel), red_of(color));
-        const int32_t green = mixed(green_of(pixel), green_of(color));
-        const int32_t blue = mixed(blue_of(pixel), blue_of(color));
-        const int32_t transparency = dithers ? (int32_t(pixel >> 24) * (0x8000 - weight) + term * 512) >> 15
-                                             : 255 - (((255 - coverage) * seen_weight + 0x8000) >> 16) - coverage;
-        const int32_t least = std::min(std::min(transparency, red), std::min(green, blue));
-        const int32_t scale = opacity_reciprocals[size_t(least)];
-        const auto own = [=](int32_t channel) { return (scale * (channel - least) + 0x4000) >> 15; };
-        const uint32_t painted = pack_pixel(least, own(red), own(green), own(blue));
-        pixels[i] = (dithers ? weight && transparency < 255 : coverage != 0) ? painted : pixel;
+        uint64_t terms; // all four, which are alike: with one alone, vectors would stop before the end of a run
+        __builtin_memcpy(&terms, rounding + 4 * i, sizeof terms);
+        const uint32_t pixel = pixels[i], ink = ~pixel, color = ~colors[i]; // counted from white and from clear
+        const int32_t weight = weights[i], coverage = weight >> 7, term = int32_t(terms & 0xFF) << 9;
+        const int32_t own_opacity = int32_t(ink >> 24), seen_weight = own_opacity * 257;
+        const auto moved = [=](int32_t from, int32_t to) { return from - (((from - to) * weight + term) >> 15); };
+        const auto mixed = [=](int32_t own, int32_t to) { return moved((own * seen_weight + 0x8000) >> 16, to); };
+        const int32_t red = mixed(red_of(ink), red_of(color));
+        const int32_t green = mixed(green_of(ink), green_of(color));
+        const int32_t blue = mixed(blue_of(ink), blue_of(color));
+        const int32_t opacity =
+            dithers ? moved(own_opacity, 255) : (((255 - coverage) * seen_weight + 0x8000) >> 16) + coverage;
+        const int32_t most = std::max(std::max(opacity, red), std::max(green, blue));
+        const int32_t scale = int32_t(0x7F8000 / float(std::max(most, 1))); // exact, and faster than a table
+        const auto own = [=](int32_t channel) { return (scale * (most - channel) + 0x4000) >> 15; };
+        const uint32_t painted = pack_pixel(255 - most, own(red), own(green), own(blue));
+        // Chosen by bits: a condition would hold for the division as well, and keep the loop out of vectors.
+        const uint32_t kept = (weight == 0) | (opacity == 0) ? 0xFFFFFFFF : 0;
+        pixels[i] = (painted & ~kept) | (pixel & kept);
     }
 }
 
@@ -128,12 +130,12 @@ WIDE_LOOPS void mix_pixels(uint32_t* pixels, const uint32_t* colors, const uint1
 
 void mix_layer_pixels(uint32_t* pixels, const uint32_t* colors, uint16_t* weights, Rounding rounding, int count)
 {
-    const uint16_t least = rounding == to_nearest ? 128 : 1; // less than one step of coverage adds up by dithering only
+    if (rounding == to_nearest) // less than one step of coverage adds up by dithering only
+        for (int i = 0; i < count; ++i)
+            weights[i] = weights[i] < 128 ? 0 : weights[i];
     uint32_t transparent = 0;
-    for (int i = 0; i < count; ++i) {
-        weights[i] = weights[i] < least ? 0 : weights[i];
-        transparent |= weights[i] ? pixels[i] : 0;
-    }
+    for (int i = 0; i < count; ++i)
+        transparent |= pixels[i];
     if (transparent >> 24 == 0)
         mix_pixels(pixels, colors, weights, rounding, count);
     else

@@ -9,6 +9,7 @@
 #include "bristlon/dabs/turned_cell.h"
 #include "bristlon/engine/plugin_suite.h"
 #include "bristlon/shared/fixed_math.h"
+#include "riplib/picture_database.h"
 
 #include <numeric>
 
@@ -298,6 +299,48 @@ TEST(ImageHose, AlignsSmallerCellsToo)
         EXPECT_EQ(host.Pixel(margin + left - 1, margin + top), white) << radius;
         EXPECT_EQ(host.Pixel(margin + left, margin + top - 1), white) << radius;
     }
+}
+
+TEST(Dabs, LookTheSameWhereverTheyLieOnTiles)
+{
+    const auto dab_around = [](int h, float radius) {
+        SmallHost host(600, 70);
+        host.AddLayer();
+        BrushVariant brush = SmallHost::PlainBrush();
+        brush.pen_type = PaintMethod::FlatOverwrite;
+        brush.radius = radius;
+        host.Use(brush);
+        host.Stroke({SmallHost::At(h, 35), SmallHost::At(h + 1, 35)});
+        std::vector<uint32_t> pixels(70 * 70);
+        const Rect around = {0, int16_t(h - 35), 70, int16_t(h + 35)};
+        host.Target().pixels->pb_get_rect(&around, pixels.data());
+        return pixels;
+    };
+    for (const float radius : {1, 5, 20}) {
+        const std::vector<uint32_t> expected = dab_around(100, radius);
+        for (const int h : {205, 219, 230, 235, 239, 240, 241, 250, 475})
+            EXPECT_EQ(dab_around(h, radius), expected) << radius << " at " << h;
+    }
+}
+
+TEST(PluginSuite, RowsFitIntoTheBufferThatPluginsAreGiven)
+{
+    static int longest;
+    longest = 0;
+    SmallHost host(100, 100);
+    AIBrushSuite suite{};
+    Bristlon_qelBrushInit(suite);
+    suite.set_store_kind(
+        [](const StoreRowRec& run, const BrushStateRec&) { longest = std::max<int>(longest, run.count); },
+        StoreKind::Plain);
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.pen_type = PaintMethod(first_plugin_method);
+    host.Use(brush);
+    host.Stroke({SmallHost::At(50, 50), SmallHost::At(60, 50)});
+    DabBuffer buffer;
+    EXPECT_EQ(suite.thread_buffers(0, &buffer), 0);
+    EXPECT_GT(longest, 0);
+    EXPECT_LE(longest, buffer.width);
 }
 
 TEST(PluginSuite, TellsTheBrushInItsFixedRecord)
