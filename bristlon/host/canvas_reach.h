@@ -22,8 +22,8 @@ inline Point place_in_pattern(const PictureRecord& pattern, int h, int v)
 
 // A run of a pattern, which `read(v, h, count, pixels)` reads in parts; past the right edge it goes on in a row above
 // when its columns are shifted.
-template <class Read>
-void read_pattern(const PictureRecord& pattern, int v, int h, int count, uint32_t* pixels, const Read& read)
+template <class Value, class Read>
+void read_pattern(const PictureRecord& pattern, int v, int h, int count, Value* pixels, const Read& read)
 {
     const int row_step = pattern.wrap_kind == WrapKind::ShiftedColumns ? pattern.wrap_shift : 0;
     const Point first = place_in_pattern(pattern, h, v);

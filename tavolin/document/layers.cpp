@@ -19,8 +19,7 @@
 namespace
 {
 
-// What an extendable layer keeps around its document and its content.
-constexpr int margin = 50;
+constexpr int margin = layer_margin;
 
 // Whoever moves a layer far away in both directions would fill memory and disk.
 constexpr int64_t most_pixels = int64_t(1) << 29;

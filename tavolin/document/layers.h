@@ -19,6 +19,9 @@ struct ListLink;
 // In pixels, of their databases: whole tiles whose places have 16 bits. Documents are smaller.
 inline constexpr int longest_layer_side = INT16_MAX / tile_size * tile_size;
 
+// What an extendable layer keeps around its document and its content.
+inline constexpr int layer_margin = 50;
+
 // What a new layer is filled with.
 inline constexpr uint32_t clear_pixel = 0xFF000000;
 

@@ -1,13 +1,15 @@
 #include "tavolin/effects/pattern_shift.h"
 
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/shared/fixed_math.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/wet_paint.h"
-#include "tavolin/scripts/number_commands.h"
+#include "tavolin/layers/pattern_rolls.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/settings_commands.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/selections.h"
 
@@ -15,57 +17,36 @@
 #include <new>
 #include <vector>
 
+using bristlon::place_in_pattern;
+
 namespace
 {
 
 constexpr uint16_t shift_opcode = 144;
-constexpr ScriptNumberField fields[] = {{"dx", ScriptNumber::Short, -32767, 32767},
-                                        {"dy", ScriptNumber::Short, -32767, 32767}};
-constexpr NumberScriptCommand record = {"shift_pattern", shift_opcode, ScriptNeeds::Picture, fields};
+constexpr SettingsCommand record = {"shift_pattern", shift_opcode};
 
-// The shorter way to the same place.
-int shortest(int way, int length)
-{
-    const int onwards = wrapped(way, length);
-    return onwards > length / 2 ? onwards - length : onwards;
-}
+struct Shift {
+    int16_t across = 0, down = 0;
+    int16_t parts = int16_t(ShiftedParts::Canvas);
+};
 
-// As brushes go on over the edges. Pictures that are no patterns go on like plain ones.
-Point source_of(const canvas& document, int x, int y)
+std::vector<ScriptSetting> settings_of(Shift& shift)
 {
-    const int beside = (x - wrapped(x, document.width)) / document.width;
-    const int below = (y - wrapped(y, document.height)) / document.height;
-    if (document.wrap_on && document.wrap_kind == WrapKind::ShiftedRows)
-        x -= below * document.wrap_shift;
-    else if (document.wrap_on && document.wrap_kind == WrapKind::ShiftedColumns)
-        y -= beside * document.wrap_shift;
-    return {int16_t(wrapped(y, document.height)), int16_t(wrapped(x, document.width))};
-}
-
-void shift_plane(const canvas& document, const picture_database& plane, int dh, int dv)
-{
-    const int width = document.width, height = document.height;
-    std::vector<uint32_t> before(size_t(width) * size_t(height)), row(static_cast<size_t>(width));
-    const Rect whole = document.Whole();
-    plane->pb_get_rect(&whole, before.data());
-    for (int v = 0; v < height; ++v) {
-        for (int h = 0; h < width;) {
-            const Point from = source_of(document, h - dh, v - dv);
-            const int count = std::min(width - h, width - from.h);
-            std::copy_n(&before[size_t(from.v) * size_t(width) + size_t(from.h)], count, &row[size_t(h)]);
-            h += count;
-        }
-        plane->pb_put(v, 0, width, row.data());
-    }
+    constexpr SettingLimits farthest = {-32767, 32767};
+    return {short_setting("dx", shift.across, farthest), short_setting("dy", shift.down, farthest),
+            short_setting("layers", shift.parts, {0, 1}).MayBeMissing()};
 }
 
 bool shift_script(const ScriptCall& call)
 {
-    return run_number_script_command(call, record, shift_script, [&call](ScriptNumbers way) {
+    Shift shift;
+    return run_settings_command(call, record, shift_script, settings_of(shift), [&] {
         canvas& document = *current_document();
         const RectMapping& mapping = playback_mapping(call);
-        PatternShift(document).MoveBy(wrapped(rect_mapping_scale_width(mapping, int16_t(way[0])), document.width),
-                                      wrapped(rect_mapping_scale_height(mapping, int16_t(way[1])), document.height));
+        PatternShift pattern(document, shift.parts ? ShiftedParts::All : ShiftedParts::Canvas);
+        const Point way = place_in_pattern(document, rect_mapping_scale_width(mapping, shift.across),
+                                           rect_mapping_scale_height(mapping, shift.down));
+        pattern.MoveBy(way.h, way.v);
     });
 }
 
@@ -73,22 +54,43 @@ const ScriptCommands commands = {shift_script};
 
 } // namespace
 
-PatternShift::PatternShift(canvas& document) : m_document(document), m_change(document)
+PatternShift::PatternShift(canvas& document, ShiftedParts parts)
+    : m_document(document), m_parts(parts), m_change(document)
 {
     prepare_undo_with_selection(&document, nullptr, int16_t(shift_opcode));
     dry_within_step(document);
+    if (!document.wrap_on)
+        document.wrap_kind = WrapKind::Plain; // what is no pattern goes on like a plain one
+}
+
+void PatternShift::ShiftPlane(const picture_database& plane, int dh, int dv) const
+{
+    const size_t width = size_t(m_document.width);
+    std::vector<uint32_t> before(width * size_t(m_document.height)), row(width);
+    const Rect whole = m_document.Whole();
+    plane->pb_get_rect(&whole, before.data());
+    for (int v = 0; v < m_document.height; ++v) {
+        bristlon::read_pattern(m_document, v - dv, -dh, m_document.width, row.data(),
+                               [&](int y, int x, int count, uint32_t* pixels) {
+                                   std::copy_n(&before[size_t(y) * width + size_t(x)], count, pixels);
+                               });
+        plane->pb_put(v, 0, m_document.width, row.data());
+    }
 }
 
 void PatternShift::MoveBy(int dh, int dv)
 {
-    if (dh == 0 && dv == 0)
+    if (m_lacks_memory || (dh == 0 && dv == 0))
         return;
     try {
-        const int across = shortest(dh, m_document.width), down = shortest(dv, m_document.height);
-        shift_plane(m_document, m_document.pixels, across, down);
+        ShiftPlane(m_document.pixels, dh, dv);
         if (database_ref_is_valid(m_document.depth_plane))
-            shift_plane(m_document, m_document.depth_plane, across, down);
+            ShiftPlane(m_document.depth_plane, dh, dv);
+        if (m_parts == ShiftedParts::All)
+            for (cruiser& item : list_members<cruiser>(m_document.members))
+                roll_in_pattern(m_document, item, dh, dv);
     } catch (const std::bad_alloc&) {
+        m_lacks_memory = true;
         show_alert_message(message_out_of_memory);
         return;
     }
@@ -101,12 +103,17 @@ void PatternShift::MoveBy(int dh, int dv)
 // The selection moves with the pixels; its paths cannot.
 PatternShift::~PatternShift()
 {
+    if (m_lacks_memory)
+        return;
     if (!list_is_empty(&m_document.friskets))
         clear_picture_friskets(&m_document);
     if (m_document.selection_active)
         recompute_selection_marquee(m_document, nullptr);
-    m_change.IsDrawn();
+    if (list_is_empty(&m_document.members))
+        m_change.IsDrawn();
     m_change.Finish();
-    const auto within_short = [](int way, int length) { return way == int16_t(way) ? way : way % length; };
-    record_script_numbers(record, {within_short(m_across, m_document.width), within_short(m_down, m_document.height)});
+    const bool fits = m_across == int16_t(m_across) && m_down == int16_t(m_down);
+    const Point way = fits ? Point{int16_t(m_down), int16_t(m_across)} : place_in_pattern(m_document, m_across, m_down);
+    Shift shift = {way.h, way.v, int16_t(m_parts)};
+    record_settings(record, settings_of(shift));
 }

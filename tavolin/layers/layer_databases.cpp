@@ -80,6 +80,7 @@ public:
             static_cast<water_color_layer&>(m_layer).FindWetArea();
         changed = united_rects(changed, m_layer.bounds);
     }
+    const cruiser* KeepsAllOf() const override { return &m_layer; }
 
 private:
     void ExchangeDatabases()
@@ -153,6 +154,16 @@ bool replace_layer_databases(layer& object, const LayerDatabases& wanted)
     return true;
 }
 
+void move_outlines(layer& object, int dh, int dv)
+{
+    transform_quad moved = quad_init_from_rect({0, 0, 1, 1});
+    for (quad_point& corner : moved.corners)
+        corner = corner + quad_point{double(dh), double(dv)};
+    reshape_outlines(object.friskets, moved);
+    for (annotation& note : list_members<annotation>(object.annotations))
+        note.area = moved_rect(note.area, dh, dv);
+}
+
 bool set_layer_area(layer& object, const Rect& area)
 {
     const Rect before = extent_of(object), kept = common_rect(before, area);
@@ -177,12 +188,7 @@ bool set_layer_area(layer& object, const Rect& area)
     if (!replace_layer_databases(object, wanted))
         return false;
     const int dh = before.left - area.left, dv = before.top - area.top;
-    transform_quad moved = quad_init_from_rect({0, 0, 1, 1});
-    for (quad_point& corner : moved.corners)
-        corner = corner + quad_point{double(dh), double(dv)};
-    reshape_outlines(object.friskets, moved);
-    for (annotation& note : list_members<annotation>(object.annotations))
-        note.area = moved_rect(note.area, dh, dv);
+    move_outlines(object, dh, dv);
     object.bounds = area;
     object.content_h = object.content_v = 0;
     object.DatabasesGrew(dh, dv);

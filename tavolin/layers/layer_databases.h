@@ -21,6 +21,9 @@ struct LayerDatabases {
 // layer, which the caller then brings in line.
 bool replace_layer_databases(layer& object, const LayerDatabases& wanted);
 
+// Paths and notes of a layer, whose places count from its databases.
+void move_outlines(layer& object, int dh, int dv);
+
 // The databases cover an area of the document from now on: what lies outside of it is cut off.
 bool set_layer_area(layer& object, const Rect& area);
 

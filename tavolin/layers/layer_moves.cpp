@@ -12,8 +12,10 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_rows.h"
+#include "tavolin/layers/pattern_rolls.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/settings_commands.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -24,32 +26,50 @@
 namespace
 {
 
+// In a pattern, older scripts take paint away over the edges.
+enum class PatternEdges : int16_t { TakeAway = 0, RollOver = 1 };
+
+void move_layers(canvas& document, int dh, int dv, PatternEdges edges, bool same_step = false);
+
 // --- float_move_delta x H y V, and in older scripts float_move top T left L bottom B right R: one number, two lengths
 
 constexpr uint16_t float_move_opcode = 32, move_needs = ScriptNeeds::Picture | ScriptNeeds::CurrentLayer;
-constexpr ScriptNumberField delta_fields[] = {{"x", ScriptNumber::Short, -32767, 32767},
-                                              {"y", ScriptNumber::Short, -32767, 32767}};
+constexpr SettingsCommand delta_record = {"float_move_delta", float_move_opcode, move_needs};
+
+struct Way {
+    int16_t dh = 0, dv = 0;
+    int16_t edges = int16_t(PatternEdges::TakeAway);
+};
+
+std::vector<ScriptSetting> settings_of(Way& way)
+{
+    constexpr SettingLimits farthest = {-32767, 32767};
+    return {short_setting("x", way.dh, farthest), short_setting("y", way.dv, farthest),
+            short_setting("over_edges", way.edges, {0, 1}).MayBeMissing()};
+}
+
 constexpr ScriptNumberField place_fields[] = {{"top", ScriptNumber::Short, -32767, 32767},
                                               {"left", ScriptNumber::Short, -32767, 32767},
                                               {"bottom", ScriptNumber::Short, -32767, 32767},
                                               {"right", ScriptNumber::Short, -32767, 32767}};
-constexpr NumberScriptCommand delta_record = {"float_move_delta", float_move_opcode, move_needs, delta_fields};
 constexpr NumberScriptCommand place_record = {"float_move", float_move_opcode, move_needs, place_fields};
 
 bool move_command(const ScriptCall& call)
 {
-    constexpr int32_t delta_length = 12;
+    constexpr int32_t place_length = 16;
     if (call.mode == ScriptMode::Register) {
         register_script_keyword_unique(place_record.keyword, move_command, true);
         register_script_keyword_unique(delta_record.keyword, move_command, false);
         register_script_opcode(float_move_opcode, move_command, move_needs);
         return true;
     }
-    const bool to_place = call.mode == ScriptMode::ParseText ? call.first_mark : call.header.length > delta_length;
+    const bool to_place = call.mode == ScriptMode::ParseText ? call.first_mark : call.header.length >= place_length;
+    Way told;
     if (!to_place)
-        return run_number_script_command(call, delta_record, move_command, [&](ScriptNumbers delta) {
-            const Point way = played_way(call, delta[0], delta[1]);
-            move_selected_layers(*current_document(), way.h, way.v);
+        return run_settings_command(call, delta_record, move_command, settings_of(told), [&] {
+            const Point way = played_way(call, told.dh, told.dv);
+            move_layers(*current_document(), way.h, way.v,
+                        told.edges ? PatternEdges::RollOver : PatternEdges::TakeAway);
         });
     return run_number_script_command(call, place_record, move_command, [&](ScriptNumbers sides) {
         Point corner = {int16_t(sides[0]), int16_t(sides[1])}, opposite = {int16_t(sides[2]), int16_t(sides[3])};
@@ -58,7 +78,7 @@ bool move_command(const ScriptCall& call)
         const Rect place = {corner.v, corner.h, opposite.v, opposite.h};
         canvas& document = *current_document();
         const Rect before = document.op_rect;
-        move_selected_layers(document, place.left - before.left, place.top - before.top);
+        move_layers(document, place.left - before.left, place.top - before.top, PatternEdges::TakeAway);
         if (!document.selection_active)
             document.op_rect = place; // from which the next one counts
     });
@@ -72,6 +92,47 @@ bool is_clear(const cruiser* item)
     const auto* const painted = dynamic_cast<const layer*>(item);
     return painted && has_content_bounds(*painted) && !painted->layer_mask && list_is_empty(&painted->members) &&
            !content_area(*painted) && painted->pixels->GetConstValue() >> 24 == 0xFF;
+}
+
+void offset_with_group(canvas& document, cruiser& object, int dh, int dv)
+{
+    offset_layer(&document, &object, dh, dv);
+    undo_entry_add_layer_offset(&object, int16_t(dh), int16_t(dv));
+    if (cruiser_group* const parent = group_around(object)) {
+        update_group_bounds(*parent);
+        undo_entry_add_group_refresh(parent);
+    }
+}
+
+void move_layers(canvas& document, int dh, int dv, PatternEdges edges, bool same_step)
+{
+    std::vector<cruiser*> moved = uppermost_selected(document);
+    if (moved.empty() || !leave_out_locked_layers(moved))
+        return;
+    if (!is_script_playing() && std::ranges::all_of(moved, is_clear)) {
+        if (!same_step)
+            message_box_by_key("Nothing To Transform");
+        return;
+    }
+    limit_layer_move(moved, dh, dv);
+    Rect old_area = get_layer_bounds(*moved.front());
+    DocumentChange change(document);
+    if (!same_step || !newest_undo_step_is(document, UndoKind::LayersChanged, float_move_opcode))
+        prepare_undo_layers(float_move_opcode, &document);
+    for (cruiser* object : moved) {
+        old_area = united_rects(old_area, get_layer_bounds(*object));
+        note_layer_changed(&document, object);
+        if (edges == PatternEdges::RollOver && rolls_over_edges(document, *object, dh, dv))
+            roll_in_pattern(document, *object, dh, dv);
+        else
+            offset_with_group(document, *object, dh, dv);
+        note_layer_changed(&document, object);
+    }
+    change.Redraw(old_area);
+    change.Finish();
+    Way told = {int16_t(dh), int16_t(dv), int16_t(edges)};
+    record_settings(delta_record, settings_of(told));
+    remind_of_hidden_layer(*moved.front());
 }
 
 } // namespace
@@ -97,32 +158,5 @@ void limit_layer_move(std::span<cruiser* const> moved, int& dh, int& dv)
 
 void move_selected_layers(canvas& document, int dh, int dv, bool same_step)
 {
-    std::vector<cruiser*> moved = uppermost_selected(document);
-    if (moved.empty() || !leave_out_locked_layers(moved))
-        return;
-    if (!is_script_playing() && std::ranges::all_of(moved, is_clear)) {
-        if (!same_step)
-            message_box_by_key("Nothing To Transform");
-        return;
-    }
-    limit_layer_move(moved, dh, dv);
-    Rect old_area = get_layer_bounds(*moved.front());
-    DocumentChange change(document);
-    if (!same_step || !newest_undo_step_is(document, UndoKind::LayersChanged, float_move_opcode))
-        prepare_undo_layers(float_move_opcode, &document);
-    for (cruiser* object : moved) {
-        old_area = united_rects(old_area, get_layer_bounds(*object));
-        note_layer_changed(&document, object);
-        offset_layer(&document, object, dh, dv);
-        undo_entry_add_layer_offset(object, int16_t(dh), int16_t(dv));
-        if (cruiser_group* const parent = group_around(*object)) {
-            update_group_bounds(*parent);
-            undo_entry_add_group_refresh(parent);
-        }
-        note_layer_changed(&document, object);
-    }
-    change.Redraw(old_area);
-    change.Finish();
-    record_script_numbers(delta_record, {int16_t(dh), int16_t(dv)});
-    remind_of_hidden_layer(*moved.front());
+    move_layers(document, dh, dv, PatternEdges::RollOver, same_step);
 }

@@ -6,6 +6,7 @@
 #include <memory>
 
 struct canvas;
+struct cruiser;
 
 // One thing that a step exchanges beside its tiles. A step undoes its changes from the last to the first and
 // redoes them from the first to the last.
@@ -19,9 +20,13 @@ public:
     virtual bool ChangesStack() const { return false; }  // of layers: the step tells whoever shows it, once
     virtual bool ChangesPixels() const { return false; } // beside those that the step itself keeps
     virtual int32_t ReleaseSnapshots() { return 0; }
+
+    // A layer that gets back all that it was, wherever it has been moved since.
+    virtual const cruiser* KeepsAllOf() const { return nullptr; }
 };
 
 void undo_entry_add_change(std::unique_ptr<UndoChange> change);
+bool undo_step_keeps_all_of(const cruiser& object); // the newest step, of which this may be one of many parts
 
 // While it lives, no step hears of changes: what is changed belongs to no picture yet, and may be gone before the step.
 class UndoRecordingPause

@@ -101,6 +101,11 @@ bool undo_stack_entry::ChangesOtherPictures() const
     return std::ranges::any_of(m_changes, [](const auto& change) { return change->ChangesPixels(); });
 }
 
+bool undo_stack_entry::KeepsAllOf(const cruiser& object) const
+{
+    return std::ranges::any_of(m_changes, [&](const auto& change) { return change->KeepsAllOf() == &object; });
+}
+
 void undo_stack_entry::Undo()
 {
     Swap();

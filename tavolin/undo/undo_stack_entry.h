@@ -26,6 +26,7 @@ struct undo_stack_entry : base_undo_stack_entry {
 
     void Add(std::unique_ptr<UndoChange> change) { m_changes.push_back(std::move(change)); }
     bool ChangesOtherPictures() const; // than its target
+    bool KeepsAllOf(const cruiser& object) const;
 
     const UndoKind kind;
     canvas* const document;

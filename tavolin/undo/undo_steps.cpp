@@ -329,6 +329,12 @@ void undo_entry_add_change(std::unique_ptr<UndoChange> change)
         step->Add(std::move(change));
 }
 
+bool undo_step_keeps_all_of(const cruiser& object)
+{
+    const undo_stack_entry* const step = open_undo_step();
+    return step && step->KeepsAllOf(object);
+}
+
 void undo_entry_alias_rect(const Rect& rect)
 {
     undo_stack_entry* step = open_undo_step();

@@ -43,7 +43,7 @@ TEST_F(LayerEffects, ReadWhatTheyPrint)
     const std::string tabs = " \t\t\t\t\t\t\t\t\t\t ";
     for (const std::string& text :
          {std::string("align h_just 1 v_just 3\n"), perspective, std::string("auto_veldrin\n"),
-          std::string("shift_pattern dx -3 dy 7\n"),
+          std::string("shift_pattern dx -3 dy 7 layers 1\n"),
           std::string("pop_art using 1 scale  1.0 red1 1 green1 2 blue1 3 red2 4 green2 5 blue2 6 inverted 1 contrast  "
                       "3.00000\n"),
           std::string("blobs n 40 min_size   50.00000 max_size   70.00000 subsample 4 method 2 seed 77\n"),

@@ -197,7 +197,7 @@ TEST_F(PlayedElsewhere, ScriptsGrowWithThePicture)
          "crop cut_top 20 cut_left 40 cut_bottom 0 cut_right 10\n"},
         {"canvas_size add_top 10 add_left -20 add_bottom 0 add_right 5",
          "canvas_size add_top 20 add_left -40 add_bottom 0 add_right 10\n"},
-        {"shift_pattern dx 10 dy 5", "shift_pattern dx 20 dy 10\n"},
+        {"shift_pattern dx 10 dy 5", "shift_pattern dx 20 dy 10 layers 0\n"},
         {"translate_selection dx 10 dy -5", "translate_selection dx 20 dy -10\n"},
         {"zoom_blur amount 0.5 in 0 cen_x 100 cen_y 50", "cen_x 200.0000 cen_y 100.0000\n"},
         {"paste left 10 top 5 height 20 width 30", "paste left 20 top 10 "},
