@@ -128,6 +128,7 @@ Aperture::Aperture(float radius, float angle, float thinness)
         m_pixel_count = 1;
         return;
     }
+    thinness = std::max(thinness, 0.99f / radius); // thinner ones would pass between most pixels on their way
     if (thinness == 1)
         angle = 0; // which would not matter but for rounding
     const float cosine = std::cos(angle), sine = std::sin(angle);

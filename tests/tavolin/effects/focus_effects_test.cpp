@@ -68,6 +68,10 @@ TEST(Aperture, HoldsThePixelsOfAnEllipse)
         EXPECT_EQ(across, 0) << "the picture stays in its place";
     }
     EXPECT_EQ(Aperture(10, 1, 1).Spans().size(), Aperture(10).Spans().size());
+    for (const float radius : {5.0f, 10.0f, 50.0f})
+        for (const float degrees : {1.0f, 4.0f, 8.0f, 30.0f, 85.0f})
+            EXPECT_GE(float(Aperture(radius, degrees * 0.0174533f, 0.01f).PixelCount()), 1.8f * radius)
+                << "a line at " << degrees << " degrees";
 }
 
 TEST_F(FocusEffects, ReadWhatTheyPrint)
