@@ -72,7 +72,9 @@ private:
     using Number = std::conditional_t<has_transparency, double, float>;
     uint32_t Colour(uint32_t weight) const
     {
-        const auto mean = [weight](uint32_t sum) { return uint32_t(int32_t(Number(sum) / Number(weight))); };
+        const auto mean = [weight](uint32_t sum) {
+            return uint32_t(int32_t(Number(sum + weight / 2) / Number(weight)));
+        };
         return mean(m_red) << 16 | mean(m_green) << 8 | mean(m_blue);
     }
 

@@ -16,6 +16,7 @@
 #include "tavolin/undo/undo_commands.h"
 
 #include <cmath>
+#include <random>
 
 namespace
 {
@@ -272,6 +273,20 @@ TEST_F(FocusEffects, SmearEvenlyBetweenTheReportedPlacesOfAPath)
     play_text("path_blur bias 0 size 16\n  hex_data  00000000000000000028000000000000\n"); // 40 pixels at once
     for (int h = 250; h < 350; ++h)
         EXPECT_LE(std::abs(BlueAt(200, h) - BlueAt(200, h - 1)), 8) << h;
+}
+
+TEST_F(FocusEffects, LeaveGrainAsLightAsItIs)
+{
+    std::minstd_rand random;
+    std::vector<uint32_t> row(600);
+    for (int v = 0; v < 400; ++v) {
+        for (uint32_t& pixel : row)
+            pixel = uint32_t(100 + random() % 41) * 0x010101;
+        document->pixels->pb_put_nomask(v, 0, 600, row.data());
+    }
+    for (int i = 0; i < 8; ++i)
+        play_text("super_soften radius 10 wraps 0\n");
+    EXPECT_NEAR(BlueAt(200, 300), 120, 1);
 }
 
 TEST_F(FocusEffects, BlurByDepth)
