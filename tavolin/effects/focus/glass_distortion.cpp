@@ -222,7 +222,8 @@ Glass& last_glass()
 void run_glass_distortion(Glass glass)
 {
     use_source_at_hand(glass);
-    constexpr int room = 50; // paint moves beyond the edge of a layer
+    // Paint moves beyond the edge of a layer, some of it much farther than the mean.
+    const int room = std::max(50, int(std::min(32767.0f, 4 * glass.scale * glass.scale)));
     if (run_effect({record.opcode, progress_title}, distort_with(glass), spread_by(room)))
         record_settings(record, settings_of(glass));
 }

@@ -289,6 +289,17 @@ TEST_F(FocusEffects, LeaveGrainAsLightAsItIs)
     EXPECT_NEAR(BlueAt(200, 300), 120, 1);
 }
 
+TEST_F(FocusEffects, MovePaintOnALayerAsFarAsGlassBends)
+{
+    layer* const piece = add_layer({190, 290, 210, 310}, 0x808080);
+    set_current_layer(document.get(), piece);
+    // What is clear counts as white, and shows what lies 100 pixels to the right.
+    play_text(
+        "glass_distortion scale 10 using 3 normalize 255 nsamples 1 inv 0 direc 0 quality 1 soften 0 map 2 behind "
+        "0\n");
+    EXPECT_EQ(At(*piece, 200, 200), 0x00808080u);
+}
+
 TEST_F(FocusEffects, BlurByDepth)
 {
     // Nothing is nearer than white: it stays sharp, and black is blurred most.
