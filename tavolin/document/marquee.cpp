@@ -14,7 +14,9 @@
 #include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
+#include <cstring>
 #include <optional>
+#include <span>
 #include <vector>
 
 namespace
@@ -29,6 +31,30 @@ Point moved_point(Point point, int dh, int dv)
 }
 
 using OutlinePart = std::vector<MarqueeSegment>;
+
+// 1 for pixels that are at least half selected. Tells whether anything is selected at all.
+bool find_inside(std::span<const uint32_t> pixels, uint8_t* inside)
+{
+    uint32_t selected = 0;
+    for (size_t i = 0; i < pixels.size(); ++i) {
+        selected |= ~pixels[i];
+        inside[i] = pixels[i] < 0x80000000;
+    }
+    return selected >> 24;
+}
+
+// Most points between two rows have no outline: the pixels around them are all alike.
+constexpr size_t points_at_once = sizeof(uint64_t);
+bool is_even(const uint8_t* above, const uint8_t* here)
+{
+    const auto eight = [](const uint8_t* pixels) {
+        uint64_t bytes;
+        std::memcpy(&bytes, pixels, sizeof bytes);
+        return bytes;
+    };
+    const uint64_t first = eight(above);
+    return first == eight(above + 1) && first == eight(here) && first == eight(here + 1);
+}
 
 // Traces the edge of what is selected, pixels below half counting as outside. The outline runs between pixels, half a
 // pixel at a time where it turns.
@@ -48,11 +74,10 @@ public:
         if (first > m_area.top)
             ReadRow(first - 1, above);
         for (int v = first; v < end; ++v) {
-            std::ranges::fill(here, uint8_t(0));
-            if (v < m_area.bottom) {
-                ReadRow(v, here);
+            if (v == m_area.bottom)
+                std::ranges::fill(here, uint8_t(0));
+            else if (ReadRow(v, here))
                 NoteSelected(v, m_row);
-            }
             TraceRow(v, above, here);
             above.swap(here);
         }
@@ -60,19 +85,18 @@ public:
     }
 
 private:
-    void ReadRow(int v, std::vector<uint8_t>& selected)
+    // Whether anything is selected at all.
+    bool ReadRow(int v, std::vector<uint8_t>& selected)
     {
         m_row.resize(size_t(rect_width(m_area)));
         m_pixels->pb_get(v, m_area.left, int(m_row.size()), m_row.data());
-        std::ranges::transform(m_row, selected.begin() + 1, [](uint32_t pixel) { return pixel < 0x80000000; });
+        return find_inside(m_row, selected.data() + 1);
     }
 
     void NoteSelected(int v, const std::vector<uint32_t>& row)
     {
         const auto selected = [](uint32_t pixel) { return pixel >> 24 != 0xFF; };
         const auto first = std::ranges::find_if(row, selected);
-        if (first == row.end())
-            return;
         const auto last = std::find_if(row.rbegin(), row.rend(), selected);
         const Rect found = {int16_t(v), int16_t(m_area.left + (first - row.begin())), int16_t(v + 1),
                             int16_t(m_area.left + (row.rend() - last))};
@@ -81,10 +105,16 @@ private:
 
     void TraceRow(int v, const std::vector<uint8_t>& above, const std::vector<uint8_t>& here)
     {
-        for (size_t i = 0; i + 1 < here.size(); ++i) {
-            const int corners = above[i] * 8 + above[i + 1] * 4 + here[i] * 2 + here[i + 1];
-            if (corners != 0 && corners != 15)
-                AddCorner({int16_t(2 * v), int16_t(2 * (m_area.left + int(i)))}, corners);
+        const size_t points = here.size() - 1;
+        for (size_t first = 0; first < points; first += points_at_once) {
+            const size_t end = std::min(first + points_at_once, points);
+            if (end - first == points_at_once && is_even(&above[first], &here[first]))
+                continue;
+            for (size_t i = first; i < end; ++i) {
+                const int corners = above[i] * 8 + above[i + 1] * 4 + here[i] * 2 + here[i + 1];
+                if (corners != 0 && corners != 15)
+                    AddCorner({int16_t(2 * v), int16_t(2 * (m_area.left + int(i)))}, corners);
+            }
         }
     }
 

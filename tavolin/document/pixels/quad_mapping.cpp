@@ -168,12 +168,12 @@ std::array<quad_point, 4> QuadMapping::SharesOfCorners(const Rect& area, double 
     return shares;
 }
 
-std::optional<QuadMapping::Source> QuadMapping::FindInside(const Rect& area, double pixel_size) const
+std::optional<QuadMapping::Source> QuadMapping::FindInside(const Rect& area, double pixel_size, double margin) const
 {
     const auto lies_between = [](quad_point share) {
         return share.x >= 0 && share.x <= 1 && share.y >= 0 && share.y <= 1;
     };
-    if (!m_is_parallelogram || !std::ranges::all_of(SharesOfCorners(area, pixel_size), lies_between))
+    if (!m_is_parallelogram || !std::ranges::all_of(SharesOfCorners(area, margin), lies_between))
         return {};
     const double half = pixel_size / 2;
     return FindInParallelogram(quad_point{area.left + half, area.top + half} - m_top.from, pixel_size);

@@ -25,9 +25,9 @@ public:
     };
     Source Find(quad_point centre, double pixel_size) const;
 
-    // Of the first pixel of an area that a parallelogram covers; from there on its place changes evenly. None: some of
-    // the pixels need a look of their own.
-    std::optional<Source> FindInside(const Rect& area, double pixel_size) const;
+    // Of the first pixel of an area that a parallelogram covers with so much room around it; from there on its place
+    // changes evenly. None: some of the pixels need a look of their own.
+    std::optional<Source> FindInside(const Rect& area, double pixel_size, double margin) const;
     bool Misses(const Rect& area, double pixel_size) const; // surely: the quad covers nothing of it
 
 private:

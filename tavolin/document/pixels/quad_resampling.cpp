@@ -197,11 +197,13 @@ public:
                 Write(area, std::vector(size_t(rect_width(area)) * size_t(rect_height(area)), m_plane.outside));
             return;
         }
-        const std::optional<QuadMapping::Source> first = m_mapping.FindInside(area, m_step);
-        if (first && ShowsWholePixels(*first)) {
-            Copy(*first, area);
+        // Whole pixels need no room around them.
+        constexpr double rounding = 0.001;
+        if (const auto exact = m_mapping.FindInside(area, m_step, -rounding); exact && ShowsWholePixels(*exact)) {
+            Copy(*exact, area);
             return;
         }
+        const std::optional<QuadMapping::Source> first = m_mapping.FindInside(area, m_step, m_step);
         const int columns = (rect_width(area) + m_step - 1) / m_step, rows = (rect_height(area) + m_step - 1) / m_step;
         std::vector<QuadMapping::Source> sources(size_t(columns) * size_t(rows));
         if (first)
@@ -269,11 +271,19 @@ private:
         const int across = words_along(first.across), down = words_along(first.down);
         const int start = (int(first.place.y) - top) * width + int(first.place.x) - left;
         std::vector<uint32_t> words(size_t(columns) * size_t(rows));
-        for (int row = 0; row < rows; ++row)
-            for (int column = 0; column < columns; ++column) {
-                const uint32_t word = pixels.words[size_t(start + row * down + column * across)];
-                words[size_t(row * columns + column)] = m_smooth ? Words::Alone(word) : word;
-            }
+        for (int row = 0; row < rows; ++row) {
+            const uint32_t* const from = &pixels.words[size_t(start + row * down)];
+            uint32_t* const to = &words[size_t(row * columns)];
+            if (across == 1)
+                std::copy_n(from, columns, to);
+            else if (across == -1)
+                std::reverse_copy(from - (columns - 1), from + 1, to);
+            else
+                for (int column = 0; column < columns; ++column)
+                    to[column] = from[column * across];
+        }
+        if (m_smooth)
+            std::ranges::transform(words, words.begin(), Words::Alone);
         Write(area, words);
     }
 

@@ -1,5 +1,6 @@
 #include "tavolin/effects/tonal/adjust_colours.h"
 
+#include "riplib/combine/vectors.h"
 #include "tavolin/colour/fine_hues.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
@@ -14,7 +15,7 @@ namespace
 
 constexpr SettingsCommand record = {"adjust_colors", 110};
 constexpr int16_t progress_title = 252;
-constexpr int full = 4095;
+constexpr int full = hls12_color::full;
 
 struct Settings {
     ColourAdjustment colours;
@@ -52,6 +53,28 @@ uint16_t turned(uint16_t hue, Fixed turn)
     return uint16_t((hue + (uint16_t(turn) >> 4)) & full);
 }
 
+// A run of colours, taken apart.
+struct ColourRun {
+    static constexpr size_t most = 256;
+    std::array<uint16_t, most> hues, saturations, lightnesses;
+};
+
+[[FOR_WIDE_VECTORS]] void take_apart(std::span<const uint32_t> pixels, ColourRun& run)
+{
+    for (size_t i = 0; i < pixels.size(); ++i) {
+        const hls12_color colour = rgb_to_hls12(pixels[i]);
+        run.hues[i] = colour.hue;
+        run.saturations[i] = colour.saturation;
+        run.lightnesses[i] = colour.lightness;
+    }
+}
+
+[[FOR_WIDE_VECTORS]] void put_together(const ColourRun& run, std::span<uint32_t> pixels)
+{
+    for (size_t i = 0; i < pixels.size(); ++i)
+        pixels[i] = (pixels[i] & 0xFF000000) | hls12_to_rgb({run.hues[i], run.saturations[i], run.lightnesses[i]});
+}
+
 uint16_t approached(uint16_t from, uint16_t to, uint8_t strength)
 {
     return uint16_t(from + (((to - from) * strength * 257) >> 16));
@@ -80,6 +103,21 @@ ColourAdjuster::Curve ColourAdjuster::PowerCurve(Fixed exponent)
     return curve;
 }
 
+void ColourAdjuster::Adjust(std::span<uint32_t> pixels) const
+{
+    for (ColourRun run; !pixels.empty();) {
+        const std::span<uint32_t> part = pixels.first(std::min(pixels.size(), ColourRun::most));
+        take_apart(part, run);
+        for (size_t i = 0; i < part.size(); ++i) {
+            run.hues[i] = turned(run.hues[i], m_hue);
+            run.saturations[i] = m_saturation[run.saturations[i]];
+            run.lightnesses[i] = m_value[run.lightnesses[i]];
+        }
+        put_together(run, part);
+        pixels = pixels.subspan(part.size());
+    }
+}
+
 uint32_t ColourAdjuster::Adjusted(uint32_t pixel) const
 {
     const hls12_color colour = rgb_to_hls12(pixel);
@@ -100,6 +138,8 @@ EffectWork adjust_colors(const ColourAdjustment& adjustment, const int16_t& sour
 {
     return [&](EffectSurface& surface) {
         const ColourAdjuster adjuster(adjustment);
+        if (source == int16_t(StrengthSource::Uniform))
+            return change_rows(surface, [&](const EffectRow& row) { adjuster.Adjust(row.pixels); });
         return change_with_strength(
             surface, source, [&](uint32_t pixel, auto... strength) { return adjuster.Adjusted(pixel, strength...); });
     };

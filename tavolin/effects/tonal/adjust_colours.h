@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 
 // Turns the hues of a picture and changes how strong and how light its colours are.
 struct ColourAdjustment {
@@ -20,6 +21,7 @@ class ColourAdjuster
 public:
     explicit ColourAdjuster(const ColourAdjustment& adjustment);
 
+    void Adjust(std::span<uint32_t> pixels) const;
     uint32_t Adjusted(uint32_t pixel) const;
     uint32_t Adjusted(uint32_t pixel, uint8_t strength) const; // 255: all of it
 

@@ -22,9 +22,11 @@ TEST(BrightnessContrast, BendsTheTonesBetweenFixedEnds)
 
 TEST(AdjustColours, TurnHuesAndBendTheRest)
 {
-    constexpr uint32_t red = 0x40FF0000, cyan = 0x4000FFFF, grey = 0x808080;
+    constexpr uint32_t red = 0x40FF0000, yellow = 0x40FFFF00, cyan = 0x4000FFFF, grey = 0x808080;
     EXPECT_EQ(ColourAdjuster({0x8000, 0, 0}).Adjusted(red), cyan);
     EXPECT_EQ(ColourAdjuster({-0x8000, 0, 0}).Adjusted(red), cyan);
+    for (const Fixed sixth : {0x2AA0, 0x2AB0, 0x2AC0})
+        EXPECT_EQ(ColourAdjuster({sixth, 0, 0}).Adjusted(red), yellow) << sixth;
     EXPECT_EQ(ColourAdjuster({0x8000, 0, 0}).Adjusted(red, 0), red);
     EXPECT_EQ(ColourAdjuster({0, 0, 0}).Adjusted(red), red);
     // Scripts go beyond the dialog, where no colour is left either.
