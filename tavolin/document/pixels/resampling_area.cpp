@@ -1,6 +1,7 @@
 #include "tavolin/document/pixels/resampling_rows.h"
 
 #include "platform/toolbox/fixed.h"
+#include "riplib/combine/vectors.h"
 
 #include <type_traits>
 
@@ -31,21 +32,24 @@ struct Weights {
 
     static int64_t First(int64_t start) { return whole - 1 - ((start & 0xFFFF) >> shift); }
     static int64_t Last(int64_t end) { return (end & 0xFFFF) >> shift; }
-    static int32_t Share(int64_t sum, int64_t share)
+    template <class Sum>
+    static int32_t Share(Sum sum, int64_t share)
     {
-        return int32_t(((share >> shift) * ((sum + half) >> bits) + half) >> bits);
+        return int32_t((Sum(share >> shift) * ((sum + Sum(half)) >> bits) + Sum(half)) >> bits);
     }
 
     // What of a row belongs to the output row that ends at `position`.
     static int32_t Part(int32_t value, int64_t position)
     {
-        return fine ? int32_t(value * (position & 0xFFFF) >> 16) : int32_t(value * (position & 0xFFFF) / 65535);
+        const int32_t covered = int32_t(position & 0xFFFF);
+        return fine ? value * covered >> 16 : value * covered / 65535;
     }
 };
 
 // A `Sum` holds what an output pixel takes of a row.
 template <class Format, class Sum>
-void reduce_row(const int32_t* source, const ResampleJob& job, const Coverage& across, int32_t* out)
+[[FOR_WIDE_VECTORS]] void reduce_row(const int32_t* source, const ResampleJob& job, const Coverage& across,
+                                     int32_t* out)
 {
     constexpr int count = Format::count;
     using Weight = Weights<Format>;
@@ -75,6 +79,19 @@ void reduce_row(const int32_t* source, const ResampleJob& job, const Coverage& a
         for (int i = 0; i < count; ++i)
             out[i] = Weight::Share(sums[i], across.share);
         start = end;
+    }
+}
+
+// An output row ends within a source row, whose other part is left for the next one.
+template <class Format>
+[[FOR_WIDE_VECTORS]] void finish_row(int64_t end, const Coverage& down, int count, int32_t* __restrict sum,
+                                     int32_t* __restrict source)
+{
+    const int32_t share = int32_t(down.share);
+    for (int i = 0; i < count; ++i) {
+        const int32_t part = Weights<Format>::Part(source[i], end);
+        source[i] -= part;
+        sum[i] = std::min(((sum[i] + part) * share + 0x8000) >> 16, Format::most);
     }
 }
 
@@ -114,11 +131,7 @@ ResampleResult shrink_packed(const ResampleJob& job, const ResultRows& band, con
             for (int i = 0; i < values; ++i)
                 sum[i] += current[i];
         }
-        for (int i = 0; i < values; ++i) {
-            const int32_t part = Weights<Format>::Part(current[i], position);
-            current[i] -= part;
-            sum[i] = int32_t(std::min<int64_t>(((sum[i] + part) * down.share + 0x8000) >> 16, Format::most));
-        }
+        finish_row<Format>(position, down, values, sum.data(), current.data());
         Format::Pack(sum.data(), job.width, destination.Row());
         if (const ResampleResult result = destination.Put(); result != ResampleResult::Done)
             return result;
