@@ -45,6 +45,7 @@ public:
     // The rows or columns of squares that a tile shows, counted from the picture's corner.
     struct Squares {
         int first, count;
+        int length; // of the part of the tile that they show, in pixels
 
         bool operator==(const Squares&) const = default;
     };

@@ -67,8 +67,8 @@ ViewSampler::ViewSampler(Fixed zoom, bool averaged)
     m_squares_per_pixel = rounded_up_quotient(one * one_pixel, uint64_t(m_distance));
 }
 
-// Those whose middles lie in a tile that begins at `corner`.
-ViewSampler::Squares ViewSampler::SquaresIn(int corner) const
+// Those whose middles lie in a tile that begins at `corner` and has `length` rows or columns of the picture.
+ViewSampler::Squares ViewSampler::SquaresIn(int corner, int length) const
 {
     constexpr int beside_middle = one_pixel / 16; // where `ViewScan` looks
     const auto first_behind = [this](int border) {
@@ -76,7 +76,10 @@ ViewSampler::Squares ViewSampler::SquaresIn(int corner) const
         return way > 0 ? int((way + m_distance - 1) / m_distance) : 0;
     };
     const int first = first_behind(corner);
-    return {first, first_behind(corner + tile_size) - first};
+    const int count = std::max(first_behind(corner + length) - first, 1);
+    if (length < tile_size && m_distance % one_pixel == 0) // else a part of a pixel would blur them
+        length = std::max((first + count) * (m_distance / one_pixel) - corner, 1);
+    return {first, count, length};
 }
 
 std::optional<TileMeans::Form> ViewSampler::KeptForm(const ViewScan& scan, Point corner, int rows, int columns) const
@@ -85,7 +88,7 @@ std::optional<TileMeans::Form> ViewSampler::KeptForm(const ViewScan& scan, Point
     const bool is_level = scan.across_y == 0 && scan.across_x > 0;
     if (!is_level || m_distance < least_distance)
         return {};
-    return TileMeans::Form{m_distance, rows, columns, corner, SquaresIn(corner.h), SquaresIn(corner.v)};
+    return TileMeans::Form{m_distance, rows, columns, corner, SquaresIn(corner.h, columns), SquaresIn(corner.v, rows)};
 }
 
 bool ViewSampler::AreKept(const TileMeans& means, const ViewScan& scan, const Rect& area, const Rect& clip) const
@@ -130,7 +133,7 @@ bool ViewSampler::ReadKeptMeans(const SampledPixels& tile, const ViewScan& scan,
 void ViewSampler::ReadLevelMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                                  uint32_t* out) const
 {
-    const Squares across = SquaresIn(tile.corner.h), down = SquaresIn(tile.corner.v);
+    const Squares across = SquaresIn(tile.corner.h, tile.columns), down = SquaresIn(tile.corner.v, tile.rows);
     int columns[longest_run];
     uint64_t scaled = Scaled(x, tile.corner.h);
     for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * m_squares_per_pixel)
@@ -144,14 +147,13 @@ void ViewSampler::MakeMeans(const SampledPixels& tile, const Squares& down, int 
 {
     if (count <= 0)
         return;
-    // Spread over the whole tile, also where the picture ends within it: only the last ones there are moved.
     const auto side_of = [](int length, const Squares& squares) {
-        const int side = int(rounded_up_quotient(tile_size, uint64_t(squares.count)));
+        const int side = int(rounded_up_quotient(uint64_t(squares.length), uint64_t(squares.count)));
         return std::min({side, longest_side, length});
     };
     const int high = side_of(tile.rows, down), wide = side_of(tile.columns, across);
-    const int top = std::min(row * tile_size / down.count, tile.rows - high);
-    const int distance = int(rounded_up_quotient(uint64_t(tile_size) * one_pixel, uint64_t(across.count)));
+    const int top = std::min(row * down.length / down.count, tile.rows - high);
+    const int distance = int(rounded_up_quotient(uint64_t(across.length) * one_pixel, uint64_t(across.count)));
     const auto first_of = [&](int column) { return std::min(column * distance / one_pixel, tile.columns - wide); };
     const int left = first_of(columns[0]);
     const int width = first_of(columns[count - 1]) - left + wide;

@@ -60,7 +60,7 @@ private:
     {
         return std::clamp(int(scaled >> 48) - squares.first, 0, squares.count - 1);
     }
-    Squares SquaresIn(int corner) const;
+    Squares SquaresIn(int corner, int length) const;
     int KeptRowAt(int64_t y, const TileMeans::Form& form) const { return IndexOf(Scaled(y, form.corner.v), form.down); }
     bool ReadKeptMeans(const SampledPixels& tile, const ViewScan& scan, int64_t x, int64_t y, int count,
                        uint32_t* out) const;

@@ -127,6 +127,30 @@ TEST_F(ReducedViews, AreAsSharpInTheLastTilesAsElsewhere)
     }
 }
 
+TEST_F(ReducedViews, ShowThinBordersOnAllSides)
+{
+    constexpr std::pair<int, int> sizes[] = {{1890, 1417}, {1207, 843}, {977, 1310}, {730, 489}, {487, 733}};
+    for (const auto& [rows, columns] : sizes) {
+        const Owned<canvas> framed(new_document(rows, columns, "", white, false));
+        DocumentTest::fill(*framed, framed->bounds, 0);
+        DocumentTest::fill(*framed, {1, 1, int16_t(rows - 1), int16_t(columns - 1)}, white);
+        ShownPixels shown(*framed);
+        for (const double fitting : {1.0, 0.97, 0.9, 0.77, 0.6, 0.5}) {
+            const double scale = fitting * std::min(480.0 / rows, 640.0 / columns);
+            shown.Show(Fixed(scale * 0x10000));
+            const int last_row = int(std::lround(rows * scale)) - 1,
+                      last_column = int(std::lround(columns * scale)) - 1;
+            const auto darkness = [&](int h, int v, int dh, int dv) {
+                return 510 - int(shown.At(h, v) & 0xFF) - int(shown.At(h + dh, v + dv) & 0xFF);
+            };
+            const int least = int(100 * scale);
+            EXPECT_GT(darkness(last_column, last_row / 2, -1, 0), least) << columns << ' ' << scale;
+            EXPECT_GT(darkness(last_column / 2, last_row, 0, -1), least) << rows << ' ' << scale;
+            EXPECT_GT(darkness(0, last_row / 2, 1, 0), least) << columns << ' ' << scale;
+        }
+    }
+}
+
 // Its squares are as large as in any other view.
 TEST_F(ReducedViews, ShowLayersOnTheCheckerboardAsOnPaperOfItsColours)
 {
