@@ -183,10 +183,11 @@ PointerDevice& Pens::Device(int id)
     for (int i = 0; info && i < info->num_classes; ++i)
         if (info->classes[i]->type == XIValuatorClass)
             take_axis(device, m_connection.display, *reinterpret_cast<const XIValuatorClassInfo*>(info->classes[i]));
+    const bool is_master = info && info->use == XIMasterPointer; // has the axes of the last pen, and is none
     if (info)
         XIFreeDeviceInfo(info);
     device.eraser = contains_word(device.name, "eraser");
-    if (is_beside_pens(device.name))
+    if (is_master || is_beside_pens(device.name))
         device.pressure = {};
     if (!device.twist.Present() && device.wheel.lowest < 0)
         std::swap(device.turn_or_wheel, device.wheel);
