@@ -9,7 +9,10 @@
 
 struct canvas;
 struct layer;
+struct mask_channel;
 struct picture;
+
+const mask_channel* mask_shown_alone(const picture& shown); // instead of the picture, or null
 
 // The passes that fill a band of a view with a picture and its layers, tile by tile on all threads.
 

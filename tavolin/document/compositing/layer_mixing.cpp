@@ -116,7 +116,7 @@ public:
 
     bool Mix(const std::vector<DrawnItem>& items) const
     {
-        if (!m_shown.IsHidden() || MaskShownAlone())
+        if (!m_shown.IsHidden() || mask_shown_alone(m_shown))
             DrawCanvas();
         for (const DrawnItem& drawn : items)
             DrawItem(drawn);
@@ -140,7 +140,7 @@ private:
 
     void DrawCanvas() const
     {
-        const mask_channel* mask = MaskShownAlone();
+        const mask_channel* mask = mask_shown_alone(m_shown);
         const bool preview = ShowsPreview(nullptr);
         const bool wet = shows_wet_paint(m_shown);
         const std::vector<const picture*> traced =
@@ -168,12 +168,6 @@ private:
                 piece.kept = read_kept(*m_document, part);
             Composite(piece);
         });
-    }
-
-    const mask_channel* MaskShownAlone() const
-    {
-        const bool alone = m_shown.channels_shown && m_shown.composite_hidden && !m_shown.channels_overlay;
-        return alone ? find_shown_mask(&m_shown) : nullptr;
     }
 
     const layer_mask_channel* LayerMaskOf(const mask_channel* channel) const
@@ -267,6 +261,12 @@ private:
 };
 
 } // namespace
+
+const mask_channel* mask_shown_alone(const picture& shown)
+{
+    const bool alone = shown.channels_shown && shown.composite_hidden && !shown.channels_overlay;
+    return alone ? find_shown_mask(&shown) : nullptr;
+}
 
 bool mix_layers(picture& shown, const std::vector<DrawnItem>& items, const ViewBand& band, const Rect& part)
 {

@@ -91,7 +91,7 @@ void draw_band(canvas& document, const Rect& area, RgnHandle update_region, std:
     band.update_region = update_region;
     band.coarse_parts = coarse_parts;
     picture* const traced = traced_picture(document);
-    const bool is_lit = !traced && shows_relief(document);
+    const bool is_lit = !traced && !mask_shown_alone(document) && shows_relief(document);
     const std::vector<RaisedLayer> raised = is_lit ? raised_layers(document) : std::vector<RaisedLayer>();
     band.relief = is_lit ? &raised : nullptr;
     composite_color_pass(document, band);

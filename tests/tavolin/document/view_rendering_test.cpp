@@ -1,6 +1,7 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "tavolin/document/canvas_grid.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer_mask.h"
@@ -145,6 +146,24 @@ TEST_F(ViewRendering, LightsTheReliefOfLargePicturesInParts)
     for (int v = 0; v < 375; ++v)
         for (int h = 0; h < 500; ++h)
             ASSERT_EQ(shown.At(h, v), lit) << h << " " << v;
+}
+
+TEST_F(ViewRendering, ShowsAMaskAloneWithoutTheReliefOfThePicture)
+{
+    new_mask_channel(document.get(), document.get(), "");
+    refresh_channels_palette();
+    set_channel_item_shown(document.get(), channel_item_at_row(document.get(), 1), true);
+    set_channel_item_shown(document.get(), channel_item_at_row(document.get(), 0), false);
+    view.Show(one);
+    const std::vector<uint32_t> flat = view.pixels;
+    ASSERT_TRUE(ensure_impasto_map(document.get()));
+    ASSERT_TRUE(ensure_impasto_depth_database(document.get()));
+    document->impasto_display = true;
+    const std::vector<uint32_t> high(50, 0x8400);
+    for (int v = 100; v < 150; ++v)
+        document->depth_plane->pb_put(v, 100, int(high.size()), high.data());
+    view.Show(one);
+    EXPECT_EQ(view.pixels, flat);
 }
 
 TEST_F(ViewRendering, LightsARowAsItWouldWithoutTheShorterOneAboveIt)
