@@ -101,6 +101,7 @@ bool reopen_documents_at_start()
         return false;
     std::vector<RecentDocument> open(recent_documents().begin(), recent_documents().end());
     std::erase_if(open, [](const RecentDocument& entry) { return !entry.open; });
+    std::ranges::reverse(open); // each comes to the top of the list
     return std::ranges::count_if(open, open_recent) > 0;
 }
 

@@ -17,9 +17,9 @@ struct RecentDocument {
 std::span<const RecentDocument> recent_documents();
 const RecentDocument* recent_document_of_menu_item(int item); // null: not an item of the list
 
-// A document that is known stays in its place unless `bring_to_top`.
+// A document that is known stays in its place where `bring_to_top` is false.
 void add_recent_document(const std::wstring& path, const std::wstring& title, const TNxStringUTF8& window_bounds,
-                         bool bring_to_top = false);
+                         bool bring_to_top = true);
 
 // When its window closes.
 void set_recent_document_frame(const std::wstring& path, const TNxStringUTF8& window_bounds);

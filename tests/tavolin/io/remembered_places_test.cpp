@@ -29,7 +29,7 @@ TEST(DialogLocations, RememberOneFolderForEachKind)
     EXPECT_STREQ(get_library_location(77).kind, "Papers");
 }
 
-TEST(RecentDocuments, KeepTheirOrderUnlessAskedOtherwise)
+TEST(RecentDocuments, HaveTheNewestFirstUnlessAskedOtherwise)
 {
     const ScratchFolder folder;
     while (!recent_documents().empty())
@@ -40,9 +40,9 @@ TEST(RecentDocuments, KeepTheirOrderUnlessAskedOtherwise)
     EXPECT_EQ(recent_documents()[0].title, L"Title");
     EXPECT_EQ(recent_documents()[1].title, L"/15");
 
-    add_recent_document(L"/10", L"", L"5 6 7 8");
+    add_recent_document(L"/10", L"", L"5 6 7 8", false);
     EXPECT_EQ(recent_documents()[6].window_bounds, L"5 6 7 8");
-    add_recent_document(L"/10", L"", L"5 6 7 8", true);
+    add_recent_document(L"/10", L"", L"5 6 7 8");
     EXPECT_EQ(recent_documents()[0].path, L"/10");
     EXPECT_EQ(recent_documents()[1].path, L"/16");
 
