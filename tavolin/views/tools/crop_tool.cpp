@@ -20,6 +20,7 @@
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 namespace
@@ -269,7 +270,9 @@ Rect CCropTool::Dragged(canvas& document, AreaCorner moved, bool square) const
 void CCropTool::Drag(const DocMouseEvent& event)
 {
     const AreaCorner corner = snapped_corner(event);
-    m_moved = m_moved || corner.place != m_anchor.place;
+    const Point from = m_anchor.place, to = corner.place;
+    const int tap = theme::scaled(handle_reach) * m_dragged->InverseZoom() / 0x10000; // in which pens slip a little
+    m_moved = m_moved || std::abs(to.h - from.h) > tap || std::abs(to.v - from.v) > tap;
     if (m_moved)
         change_crop_rect(*m_dragged, Dragged(*m_dragged, corner, event.modifiers & shiftKey));
 }

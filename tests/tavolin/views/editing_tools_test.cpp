@@ -146,6 +146,21 @@ TEST_F(EditingTools, CropByKeys)
     EXPECT_EQ(document->width, 300);
 }
 
+// Nobody sees a rectangle of two pixels, and Return would cut the picture down to it.
+TEST_F(EditingTools, ATapWithTheCropToolLeavesNoRectangle)
+{
+    new_tool(ToolKind::Crop);
+    for (const Fixed scale : {0x4000, 0x10000}) {
+        set_view_scale(scale, Area());
+        document->crop_rect = {40, 120, 200, 420};
+        const int16_t slip = int16_t(2 * 0x10000 / scale);
+        Drag({20, 20}, {int16_t(20 + slip), int16_t(20 - slip)});
+        EXPECT_EQ(document->crop_rect, Rect{}) << scale;
+        EXPECT_FALSE(Tools::current_tool().EnterKey());
+    }
+    EXPECT_EQ(document->width, 600);
+}
+
 TEST_F(EditingTools, EdgesOfACropRectangleThatNobodyDragsStayInReducedViews)
 {
     new_tool(ToolKind::Crop);
