@@ -7,6 +7,7 @@
 #include "tavolin/document/pixels/pixel_handle.h"
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/resources.h"
+#include "tavolin/io/square_means.h"
 
 #include <algorithm>
 #include <vector>
@@ -47,22 +48,25 @@ int preview_step(Fixed scale)
 Handle build_document_preview(canvas* document, const std::function<void(int rows)>& after_some)
 {
     const int step = preview_step(FixRatio(longest_side, std::max(document->height, document->width)));
-    const int height = (document->height - 1) / step + 1;
-    const int width = (document->width - 1) / step + 1;
     const bool transparent = document->IsHidden();
-    std::vector<uint32_t> pixels, row(size_t(document->width));
-    pixels.reserve(size_t(height) * size_t(width));
+    SquareMeans means(document->height, document->width, step);
+    std::vector<uint32_t> row(size_t(document->width));
     reset_impasto_row_cache();
-    for (int v = 0; v < document->height; v += step) {
-        composite_row(document, v, 0, document->width, row.data(), {.keep_transparency = transparent});
-        for (int h = 0; h < document->width; h += step)
-            pixels.push_back(transparent ? over(row[size_t(h)], checkerboard(v, h)) : row[size_t(h)] & 0xFFFFFF);
-        if (after_some)
+    for (int v = 0; v < document->height; ++v) {
+        if (means.LooksAt(v)) {
+            composite_row(document, v, 0, document->width, row.data(), {.keep_transparency = transparent});
+            for (int h = 0; transparent && h < document->width; ++h)
+                row[size_t(h)] = over(row[size_t(h)], checkerboard(v - v % step, h - h % step));
+            means.AddRow(v, row.data());
+        }
+        if (after_some && v % step == 0)
             after_some(std::min(step, document->height - v));
     }
-    const Handle preview = new_pixel_handle(height, width); // last: what comes before may run out of memory
+    const std::vector<uint32_t> pixels = means.Pixels();
+    const Handle preview = new_pixel_handle(means.Height(), means.Width()); // last: the rest may run out of memory
     if (preview)
-        std::ranges::copy(pixels, reinterpret_cast<uint32_t*>(*preview + sizeof(Rect)));
+        std::ranges::transform(pixels, reinterpret_cast<uint32_t*>(*preview + sizeof(Rect)),
+                               [](uint32_t pixel) { return pixel & 0xFFFFFF; });
     return preview;
 }
 

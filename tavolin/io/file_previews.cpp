@@ -23,6 +23,7 @@
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/native/record_header.h"
 #include "tavolin/io/psd/pixels.h"
+#include "tavolin/io/square_means.h"
 
 #include <algorithm>
 #include <fstream>
@@ -132,19 +133,27 @@ uint32_t premultiplied(uint32_t pixel) // 0xTTRRGGBB
     return alpha << 24 | channel(16) | channel(8) | channel(0);
 }
 
-// Every so many pixels.
+Preview bitmap_of(const SquareMeans& means, uint32_t added = 0)
+{
+    auto made = std::make_unique<NativeBitmap>(means.Width(), means.Height());
+    const std::vector<uint32_t> pixels = means.Pixels();
+    const uint32_t* from = pixels.data();
+    for (int v = 0; v < means.Height(); v++, from += means.Width())
+        std::transform(from, from + means.Width(), made->Row(v), [added](uint32_t pixel) { return pixel | added; });
+    return made;
+}
+
 template <class GetRow>
 Preview reduce_rows(int height, int width, int side, GetRow&& get_row)
 {
-    const int step = pixels_to_one(height, width, side);
-    auto made = std::make_unique<NativeBitmap>((width + step - 1) / step, (height + step - 1) / step);
+    SquareMeans means(height, width, pixels_to_one(height, width, side));
     std::vector<uint32_t> row(size_t(width), 0);
-    for (int v = 0; v < made->Height(); v++) {
-        get_row(v * step, row.data());
-        for (int h = 0; h < made->Width(); h++)
-            made->Row(v)[h] = row[size_t(h) * size_t(step)] | opaque;
-    }
-    return made;
+    for (int v = 0; v < height; v++)
+        if (means.LooksAt(v)) {
+            get_row(v, row.data());
+            means.AddRow(v, row.data());
+        }
+    return bitmap_of(means, opaque);
 }
 
 Preview reduce_picture(decltype(&read_tiff_document) read, std::istream& file, const std::wstring& path, int side,
@@ -207,20 +216,18 @@ Preview reduce_png(std::istream& file, int side)
     PngReader reader(file);
     if (!reader.Open() || std::max(reader.height(), reader.width()) > max_picture_side)
         return nullptr;
-    const int step = pixels_to_one(reader.height(), reader.width(), side);
-    auto made = std::make_unique<NativeBitmap>((reader.width() + step - 1) / step, (reader.height() + step - 1) / step);
+    SquareMeans means(reader.height(), reader.width(), pixels_to_one(reader.height(), reader.width(), side));
     std::vector<uint32_t> row(size_t(reader.width()), 0);
     for (const PngReader::Pass& pass : reader.passes())
         for (int i = 0, v = pass.first_row; i < pass.rows; i++, v += pass.row_step) {
             if (!reader.ReadRow(pass.columns, row.data()))
-                return made;
-            for (int h = 0; v % step == 0 && h < made->Width(); h++)
-                if (const int column = h * step - pass.first_column; column >= 0 && column % pass.column_step == 0) {
-                    const uint32_t pixel = row[size_t(column / pass.column_step)];
-                    made->Row(v / step)[h] = reader.has_transparency() ? premultiplied(pixel) : pixel | opaque;
-                }
+                return bitmap_of(means);
+            for (int h = 0, column = pass.first_column; means.LooksAt(v) && h < pass.columns;
+                 h++, column += pass.column_step)
+                if (const uint32_t pixel = row[size_t(h)]; means.LooksAt(column))
+                    means.Add(v, column, reader.has_transparency() ? premultiplied(pixel) : pixel | opaque);
         }
-    return made;
+    return bitmap_of(means);
 }
 
 struct PreviewRow {

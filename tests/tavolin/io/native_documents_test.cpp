@@ -602,8 +602,11 @@ TEST_F(NativeDocuments, TurnPathsOfOlderOnesIntoShapesWhenAsked)
     frisket_list_dispose(paths);
 }
 
-TEST_F(NativeDocuments, PreviewsAreSampledAndSmall)
+TEST_F(NativeDocuments, PreviewsAreSmallAndKeepThinLines)
 {
+    constexpr uint32_t lines[5] = {0, 0, 0xFFFFFF, 0xFFFFFF, 0xFFFFFF};
+    for (int v = 5; v < 10; ++v)
+        document->pixels->pb_put(v, 5, 5, lines);
     EXPECT_EQ(preview_step(0x10000), 1);
     EXPECT_EQ(preview_step(0x8000), 2);
     EXPECT_EQ(preview_step(0x10000 * 120 / 1000), 10);
@@ -613,7 +616,7 @@ TEST_F(NativeDocuments, PreviewsAreSampledAndSmall)
     EXPECT_EQ(bounds, (Rect{0, 0, 60, 100}));
     uint32_t pixel;
     std::memcpy(&pixel, *preview + 8 + 4 * (100 + 1), 4);
-    EXPECT_EQ(pixel, document->pixels->GetPixel(5, 5) & 0xFFFFFF);
+    EXPECT_EQ(pixel, 0x999999u);
 
     SaveAndOpen();
     std::istringstream stream(file);

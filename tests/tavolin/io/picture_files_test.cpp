@@ -1,13 +1,17 @@
 #include "platform/colour/profiles.h"
+#include "platform/drawing/bitmap.h"
 #include "platform/drawing/jpeg_codec.h"
+#include "platform/windows/dialogs.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/save_format.h"
+#include "tavolin/io/file_previews.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/formats/file_bytes.h"
 #include "tavolin/io/formats/tiff_directory.h"
 #include "tavolin/io/formats/tiff_strips.h"
+#include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/io/picture_files.h"
 
 #include <png.h>
@@ -286,6 +290,24 @@ TEST_F(PictureFiles, DamagedOnesAreRefusedOrCutShort)
         EXPECT_FALSE(Open(read, ""));
         EXPECT_FALSE(Open(read, "no picture at all, only a line of text"));
     }
+}
+
+TEST_F(PictureFiles, KeepThinLinesInListsOfPictures)
+{
+    fill(*document, document->bounds, white);
+    for (int16_t h = 50; h < 600; h += 100)
+        fill(*document, {0, h, 400, int16_t(h + 2)}, 0);
+    const ScratchFolder folder;
+    show_documents_in_file_dialogs();
+    const std::pair<const char*, Writer> files[] = {{"a.png", write_png_document}, {"a.tif", write_tiff_document}};
+    for (const auto& [name, write] : files) {
+        const FilePreview preview = preview_of_file(folder.Write(name, Save(write)), 120);
+        ASSERT_TRUE(preview.picture) << name;
+        ASSERT_EQ(preview.picture->Width(), 120);
+        for (int h = 0; h < 120; ++h) // squares of 5 pixels, of which 10 are black
+            EXPECT_EQ(preview.picture->Row(40)[h], h % 20 == 10 ? 0xFF999999 : 0xFFFFFFFF) << name << ' ' << h;
+    }
+    set_preview_maker(nullptr);
 }
 
 TEST(TiffStrips, UnpackTheirRows)
