@@ -76,7 +76,7 @@ void stop_following_the_hand(BrushVariant& brush)
     static constexpr std::pair<ExpressionSource V::*, uint32_t> expressions[] = {
         {&V::radius_animator, Flags::SizeInvert},   {&V::feature_size_animator, Flags::FeatureSizeInvert},
         {&V::flow_animator, Flags::FlowInvert},     {&V::opacity_animator, Flags::OpacityInvert},
-        {&V::volume_animator, Flags::VolumeInvert},
+        {&V::volume_animator, Flags::VolumeInvert}, {&V::resat_animator, Flags::ResaturationInvert},
     };
     for (const auto& [source, inverted] : expressions) {
         using enum ExpressionSource;
@@ -84,6 +84,7 @@ void stop_following_the_hand(BrushVariant& brush)
         if (is_still && !(brush.behavior_flags & inverted))
             brush.*source = None;
     }
+    brush.graduation_animator = ExpressionSource::None; // the other color is the paper's
 }
 
 BrushImage render(const BrushVariant& variant, float radius, int width, int height,
@@ -151,6 +152,8 @@ BrushImage render_dab(const BrushVariant& variant, float radius, int side)
     BrushVariant one_dab = variant;
     one_dab.stroke_type = StrokeType::Single;
     one_dab.jitter = 0;
+    if (one_dab.opacity_animator == ExpressionSource::Angle) // a touch has none
+        one_dab.opacity_animator = ExpressionSource::None;
     return render(one_dab, radius, side, side, touch);
 }
 

@@ -25,7 +25,8 @@ TEST_F(BrushImages, ShowWhatABrushPaintsThatFollowsTheTiltOfThePen)
     brush.flow = 50;
     for (const DabType type : {DabType::Circular, DabType::Airbrush})
         for (ExpressionSource BrushVariant::*const animator :
-             {&BrushVariant::opacity_animator, &BrushVariant::radius_animator}) {
+             {&BrushVariant::opacity_animator, &BrushVariant::radius_animator, &BrushVariant::graduation_animator,
+              &BrushVariant::resat_animator}) {
             brush.dab_type = type;
             BrushVariant tilting = brush;
             tilting.*animator = ExpressionSource::Tilt;
