@@ -1,11 +1,28 @@
 #include "tavolin/io/native/row_coding.h"
 
+#include "riplib/combine/vectors.h"
+
 #include <algorithm>
 #include <cstring>
 #include <functional>
 #include <numeric>
 
 // --- Differences
+
+namespace
+{
+
+[[FOR_WIDE_VECTORS]] void split_planes(const uint32_t* pixels, size_t count, uint8_t* __restrict planes)
+{
+    for (size_t i = 0; i < count; i++) {
+        planes[i] = uint8_t(pixels[i] >> 24);
+        planes[i + count] = uint8_t(pixels[i] >> 16);
+        planes[i + 2 * count] = uint8_t(pixels[i] >> 8);
+        planes[i + 3 * count] = uint8_t(pixels[i]);
+    }
+}
+
+} // namespace
 
 RowDifferences::RowDifferences(int width, PixelKind kind)
     : m_width(width),
@@ -20,14 +37,7 @@ std::span<const uint8_t> RowDifferences::FromPixels(const void* pixels)
 {
     const size_t size = m_row.size();
     if (bytes_per_pixel(m_kind) == 4) {
-        const auto* words = static_cast<const uint32_t*>(pixels);
-        uint8_t* planes = m_row.data();
-        for (int i = 0; i < m_width; i++) {
-            planes[i] = uint8_t(words[i] >> 24);
-            planes[i + m_width] = uint8_t(words[i] >> 16);
-            planes[i + 2 * m_width] = uint8_t(words[i] >> 8);
-            planes[i + 3 * m_width] = uint8_t(words[i]);
-        }
+        split_planes(static_cast<const uint32_t*>(pixels), size_t(m_width), m_row.data());
     } else if (size > 0) {
         std::memcpy(m_row.data(), pixels, size);
     }
@@ -227,24 +237,39 @@ std::optional<size_t> HuffmanCode::EncodedBits(std::span<const uint8_t> bytes) c
 void HuffmanCode::Encode(std::span<const uint8_t> bytes, size_t bits, std::vector<uint8_t>& out) const
 {
     const size_t start = out.size();
-    out.resize(start + (bits + 7) / 8 + sizeof(uint32_t));
+    out.resize(start + (bits + 7) / 8 + sizeof(uint64_t));
     uint8_t* next = &out[start];
-    uint64_t waiting = 0;
+    uint64_t waiting = 0; // less than a byte, from the top
     int count = 0;
-    const auto store = [&](uint32_t word) {
-        word = __builtin_bswap32(word);
-        std::memcpy(next, &word, sizeof word);
+    constexpr int most_bits = 56;
+    const auto add = [&](uint64_t code, int length) {
+        waiting |= code << (64 - count - length);
+        count += length;
+        const uint64_t stored = __builtin_bswap64(waiting);
+        std::memcpy(next, &stored, sizeof stored);
+        next += count / 8;
+        waiting <<= count / 8 * 8;
+        count %= 8;
     };
-    for (const uint8_t byte : bytes) {
-        waiting = waiting << m_codes[byte].length | m_codes[byte].bits;
-        count += m_codes[byte].length;
-        if (count >= 32) {
-            count -= 32;
-            store(uint32_t(waiting >> count));
-            next += sizeof(uint32_t);
+    const auto add_each = [&](std::span<const uint8_t> some) {
+        for (const uint8_t byte : some)
+            add(m_codes[byte].bits, m_codes[byte].length);
+    };
+    // Several at a time: how long each of them is, no processor foresees.
+    constexpr size_t at_once = 4;
+    for (; bytes.size() >= at_once; bytes = bytes.subspan(at_once)) {
+        uint64_t code = 0;
+        int length = 0;
+        for (const uint8_t byte : bytes.first<at_once>()) {
+            code = code << m_codes[byte].length | m_codes[byte].bits;
+            length += m_codes[byte].length;
         }
+        if (length <= most_bits)
+            add(code, length);
+        else
+            add_each(bytes.first<at_once>());
     }
-    store(count > 0 ? uint32_t(waiting << (32 - count)) : 0);
+    add_each(bytes);
     out.resize(start + (bits + 7) / 8);
 }
 
