@@ -44,24 +44,32 @@ void copy_rows(const picture_database& from, const picture& source, const pictur
     }
 }
 
-bool copy_planes(layer& source, layer& copy)
+constexpr picture_database PictureRecord::*extra_planes[] = {
+    &PictureRecord::wet_plane, &PictureRecord::digital_wet_plane, &PictureRecord::digital_wet_plane2,
+    &PictureRecord::depth_plane};
+
+// Empty ones.
+bool make_planes(const layer& source, layer& copy)
 {
-    copy_rows(source.pixels, source, copy.pixels, copy);
-    constexpr picture_database PictureRecord::*planes[] = {&PictureRecord::wet_plane, &PictureRecord::digital_wet_plane,
-                                                           &PictureRecord::digital_wet_plane2,
-                                                           &PictureRecord::depth_plane};
-    for (const auto plane : planes) {
-        if (!database_ref_is_valid(source.*plane))
-            continue;
-        if (!database_ref_is_valid(copy.*plane) &&
+    for (const auto plane : extra_planes)
+        if (database_ref_is_valid(source.*plane) && !database_ref_is_valid(copy.*plane) &&
             !new_database_ref_like(copy.*plane, &copy, copy.width, copy.height, source.*plane))
             return false;
-        copy_rows(source.*plane, source, copy.*plane, copy);
-    }
-    if (source.digital_wet) {
+    if (source.digital_wet)
         copy.digital_wet = new DigitalWet(*source.digital_wet);
+    return true;
+}
+
+bool copy_planes(const layer& source, layer& copy)
+{
+    if (!make_planes(source, copy))
+        return false;
+    copy_rows(source.pixels, source, copy.pixels, copy);
+    for (const auto plane : extra_planes)
+        if (database_ref_is_valid(source.*plane))
+            copy_rows(source.*plane, source, copy.*plane, copy);
+    if (copy.digital_wet)
         copy.digital_wet->SetWetRect(&copy);
-    }
     return true;
 }
 
@@ -149,7 +157,7 @@ layer* new_layer_like(const layer& source, canvas* target, const Rect* area)
 cruiser* copy_layer(layer& source, canvas* target, const Rect* area)
 {
     OwnedCruiser<layer> copy(new_layer_like(source, target, area));
-    if (!copy || !copy_planes(source, *copy))
+    if (!copy || !(area ? make_planes(source, *copy) : copy_planes(source, *copy)))
         return nullptr;
     copy->CopyMedium(source, source.origin_h - copy->origin_h, source.origin_v - copy->origin_v);
     if (source.type == CruiserType::PlugIn &&

@@ -261,7 +261,6 @@ layer* reshaped_layer(canvas& document, layer& source, const transform_quad& qua
     const Point to_origin = {made->origin_v, made->origin_h};
     const auto reshape = [&](const picture_database& from, const picture_database& to, PlaneKind kind,
                              const QuadResamplingOptions& how) {
-        to->free_database(); // of what was copied
         return resample_quad(quad, {kind, from, from_corner, to, to_origin, to->GetConstValue(), true}, bounds, how);
     };
     if (!reshape(source.pixels, made->pixels, PlaneKind::Layer, options))
@@ -409,7 +408,7 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
         extra.push_back(document.*plane.database);
     for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
         channels.push_back(channel.database);
-    undo_entry_replace_canvas(&document, area, turned_tiles(document, quad));
+    undo_entry_take_canvas(&document, area, turned_tiles(document, quad));
 
     const Rect covered = moved_rect(document.bounds, area.left, area.top);
     const Point to_origin = {area.top, area.left};

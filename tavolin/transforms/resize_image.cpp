@@ -590,7 +590,7 @@ bool resize_canvas_pixels(canvas& document, const Resizing& resizing)
         planes.push_back(picture_plane(document, plane));
     for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
         channels.push_back(channel.database);
-    undo_entry_replace_canvas(&document, {0, 0, after.v, after.h});
+    undo_entry_take_canvas(&document, {0, 0, after.v, after.h});
 
     for (int plane = 0; plane < picture_plane_count; ++plane)
         if (const picture_database& to = picture_plane(document, plane); database_ref_is_valid(to))

@@ -44,15 +44,14 @@ void copy_database(const picture_database& source, picture_database& copy)
     }
 }
 
-// One for another canvas, which covers `area` of the document. What the old canvas lacks gets the value `beyond`.
-void copy_for_canvas(const picture_database& source, picture_database& copy, const canvas& document, const Rect& area,
+// One for another canvas, which covers `area` of the document. All but the `kept` part of it gets the value `beyond`.
+void copy_for_canvas(const picture_database& source, picture_database& copy, const Rect& area, const Rect& kept,
                      uint32_t beyond)
 {
     const IPictureDatabase* original = database_ref_get(source);
     IPictureDatabase* made = RIP_instance().CreatePictureDatabase(
         rect_width(area), rect_height(area), beyond, original->GetType(), original->GetMinVal(), original->GetMaxVal());
     keep(made, source, copy);
-    const Rect kept = common_rect(area, document.Whole());
     std::vector<uint32_t> row(size_t(std::max(rect_width(kept), 0)));
     for (int v = kept.top; v < kept.bottom; ++v) {
         original->pb_get(v, kept.left, rect_width(kept), row.data());
@@ -60,14 +59,12 @@ void copy_for_canvas(const picture_database& source, picture_database& copy, con
     }
 }
 
-void copy_channel_for_canvas(const picture_database& source, picture_database& copy, const canvas& document,
-                             const Rect& area)
+void copy_channel_for_canvas(const picture_database& source, picture_database& copy, const Rect& area, const Rect& kept)
 {
     const IPictureDatabase* original = database_ref_get(source);
     IPictureDatabase* made =
         RIP_instance().CreatePictureDatabase((rect_width(area) + 3) / 4, rect_height(area), original->GetConstValue());
     keep(made, source, copy);
-    const Rect kept = common_rect(area, document.Whole());
     std::vector<uint8_t> row(size_t(std::max(rect_width(kept), 0)));
     for (int v = kept.top; v < kept.bottom; ++v) {
         original->pb_get_mask_packed(v, kept.left, rect_width(kept), row.data(), false);
@@ -93,8 +90,9 @@ void lay_tiles(canvas& document, const TileLayout& tiles)
 class GeometryChange : public UndoChange
 {
 public:
-    // The document goes on with a canvas that covers `area` of it. Without memory for that it stays as it was.
-    void TakeFrom(canvas& owner, const Rect& area, const std::optional<TileLayout>& tiles);
+    // The document goes on with a canvas that covers `area` of it, and has the pixels of a part. Without memory for
+    // that it stays as it was.
+    void TakeFrom(canvas& owner, const Rect& area, const Rect& part, const std::optional<TileLayout>& tiles);
     ~GeometryChange() override { frisket_list_dispose(m_friskets); }
 
     void Swap(bool, Rect& changed) override;
@@ -123,26 +121,28 @@ private:
     LayoutGridParam m_layout_grid;
 };
 
-void GeometryChange::TakeFrom(canvas& owner, const Rect& area, const std::optional<TileLayout>& tiles)
+void GeometryChange::TakeFrom(canvas& owner, const Rect& area, const Rect& part, const std::optional<TileLayout>& tiles)
 {
     m_document = &owner;
-    const bool same_canvas = area == owner.Whole();
+    const Rect kept = common_rect(area, part);
+    const bool same_size = area == owner.Whole(), keeps_all = same_size && kept == area;
     for (const int plane : {0, 1, depth_plane, 3}) {
         const picture_database& current = picture_plane(owner, plane);
         if (!database_ref_is_valid(current))
             continue;
-        const uint32_t beyond = plane == 0 ? 0xFF000000 | owner.paper_color : current->GetConstValue();
-        if (same_canvas)
+        const bool is_paper = plane == 0 && !same_size;
+        const uint32_t beyond = is_paper ? 0xFF000000 | owner.paper_color : current->GetConstValue();
+        if (keeps_all)
             copy_database(current, m_planes[size_t(plane)]);
         else
-            copy_for_canvas(current, m_planes[size_t(plane)], owner, area, beyond);
+            copy_for_canvas(current, m_planes[size_t(plane)], area, kept, beyond);
     }
     for (mask_channel& channel : list_members<mask_channel>(owner.mask_channels)) {
         m_channels.push_back({&channel, {}});
-        if (same_canvas)
+        if (keeps_all)
             copy_database(channel.database, m_channels.back().database);
         else
-            copy_channel_for_canvas(channel.database, m_channels.back().database, owner, area);
+            copy_channel_for_canvas(channel.database, m_channels.back().database, area, kept);
     }
     m_height = owner.height;
     m_width = owner.width;
@@ -229,6 +229,15 @@ void GeometryChange::Swap(bool, Rect& changed)
     changed = {0, 0, std::max(m_document->height, m_height), std::max(m_document->width, m_width)};
 }
 
+void keep_canvas(canvas& document, const Rect& area, const Rect& part, const std::optional<TileLayout>& tiles)
+{
+    const BusyCursor cursor;
+    forget_begun_line(document);
+    auto change = std::make_unique<GeometryChange>();
+    change->TakeFrom(document, area, part, tiles);
+    undo_entry_add_change(std::move(change));
+}
+
 } // namespace
 
 void undo_entry_save_geometry(canvas* document)
@@ -236,11 +245,12 @@ void undo_entry_save_geometry(canvas* document)
     undo_entry_replace_canvas(document, document->Whole());
 }
 
-void undo_entry_replace_canvas(canvas* document, const Rect& area, const std::optional<TileLayout>& tiles)
+void undo_entry_replace_canvas(canvas* document, const Rect& area)
 {
-    const BusyCursor cursor;
-    forget_begun_line(*document);
-    auto change = std::make_unique<GeometryChange>();
-    change->TakeFrom(*document, area, tiles);
-    undo_entry_add_change(std::move(change));
+    keep_canvas(*document, area, document->Whole(), {});
+}
+
+void undo_entry_take_canvas(canvas* document, const Rect& area, const std::optional<TileLayout>& tiles)
+{
+    keep_canvas(*document, area, {}, tiles);
 }

@@ -60,6 +60,8 @@ struct TileLayout {
 };
 
 // The same for a canvas of another size, which covers `area` in pixels of the old one. What stands on the document
-// keeps its numbers: the caller moves it. Shifted tiles stay shifted by the same part of a side, unless `tiles` says
-// how they lie from now on.
-void undo_entry_replace_canvas(canvas* document, const Rect& area, const std::optional<TileLayout>& tiles = {});
+// keeps its numbers: the caller moves it. Shifted tiles stay shifted by the same part of a side.
+void undo_entry_replace_canvas(canvas* document, const Rect& area);
+
+// The same for a caller who fills the new canvas anew: it is empty. `tiles` says how they lie from now on.
+void undo_entry_take_canvas(canvas* document, const Rect& area, const std::optional<TileLayout>& tiles = {});
