@@ -1,12 +1,15 @@
 #include "platform/screen/answers.h"
 #include "platform/screen/back_end.h"
 #include "platform/screen/clock.h"
+#include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "bristlon/host/functions.h"
+#include "riplib/picture_database.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/documents.h"
@@ -362,7 +365,7 @@ TEST_F(EditingTools, FillBelowSoftEdges)
 
 TEST_F(EditingTools, GiveALayerToAnotherDocument)
 {
-    layer* const given = new_layer_for_rect(document, {50, 150, 90, 250}, 0xFF000000);
+    layer* const given = new_layer_for_rect(document, {50, 150, 90, 250}, 0x00FF0000);
     given->bounds = {50, 150, 90, 250};
     given->origin_h = int16_t(150 - given->content_h);
     given->origin_v = int16_t(50 - given->content_v);
@@ -370,6 +373,8 @@ TEST_F(EditingTools, GiveALayerToAnotherDocument)
 
     canvas* const other = new_document(200, 400, "", 0xFFFFFFFF, false);
     ASSERT_TRUE(open_document_window(other));
+    colours_of(*document).OpenProfileFromMemory(make_srgb_profile());
+    colours_of(*other).OpenProfileFromMemory(exchanged_profile());
     set_current_document(document);
     screen.RunUntilIdle();
     const Point middle = other->PictureToWindowPoint({100, 200});
@@ -381,7 +386,9 @@ TEST_F(EditingTools, GiveALayerToAnotherDocument)
     ASSERT_TRUE(transfer_layer_to_document(other, given));
     EXPECT_EQ(current_document(), document);
     ASSERT_EQ(list_count(&other->members), 1);
-    EXPECT_NEAR(static_cast<cruiser*>(other->members.next)->bounds.left, 150, 1);
+    const auto& copy = dynamic_cast<const layer&>(*static_cast<cruiser*>(other->members.next));
+    EXPECT_NEAR(copy.bounds.left, 150, 1);
+    EXPECT_EQ(copy.pixels->GetPixel(100 - copy.origin_v, 200 - copy.origin_h), 0x000000FFu) << "it looks the same";
     EXPECT_EQ(other->history.undo.size(), 1u);
     EXPECT_TRUE(document->history.undo.empty());
 }
