@@ -41,42 +41,26 @@ void smooth(const Taps& taps)
                  taps.count * sizeof(uint32_t));
 }
 
-// By a multiplication: the sums have 18 bits and the opacities 10, which 32 bits of fraction divide exactly.
 constexpr int most_opacity = 4 * 255;
-constexpr std::array<uint64_t, most_opacity + 1> reciprocals = [] {
-    std::array<uint64_t, most_opacity + 1> made{};
-    for (uint64_t i = 1; i <= most_opacity; ++i)
-        made[i] = ((uint64_t(1) << 32) + i - 1) / i;
-    return made;
-}();
 
 uint32_t mix_by_opacity(uint32_t before, uint32_t here, uint32_t after)
 {
-    const uint32_t a = 255 - (after >> 24), b = 2 * (255 - (here >> 24)), c = 255 - (before >> 24);
-    const uint32_t opacity = a + b + c;
-    if (opacity == 0)
-        return clear;
-    const uint64_t reciprocal = reciprocals[opacity];
-    const auto mean = [&](int shift) {
-        const uint32_t sum = (before >> shift & 0xFF) * c + (here >> shift & 0xFF) * b + (after >> shift & 0xFF) * a;
-        return uint32_t((sum + opacity / 2) * reciprocal >> 32) << shift;
+    const int a = 255 - int(after >> 24), b = 2 * (255 - int(here >> 24)), c = 255 - int(before >> 24);
+    const int opacity = a + b + c;
+    const float whole = float(std::max(opacity, 1));
+    const auto mean = [=](int shift) {
+        const int sum =
+            int(before >> shift & 0xFF) * c + int(here >> shift & 0xFF) * b + int(after >> shift & 0xFF) * a;
+        return uint32_t(int(float(sum + opacity / 2) / whole)) << shift; // exact for such numbers
     };
-    return (most_opacity - opacity + 2) / 4 << 24 | mean(16) | mean(8) | mean(0);
+    return uint32_t(most_opacity - opacity + 2) / 4 << 24 | mean(16) | mean(8) | mean(0);
 }
 
-void smooth_by_opacity(const Taps& taps)
+[[FOR_WIDE_VECTORS]] void smooth_by_opacity(const Taps& taps)
 {
-    constexpr uint32_t even = 0x00FF00FF, halves = 0x00020002;
-    for (size_t i = 0; i < taps.count; ++i) {
-        const uint32_t before = taps.before[i], here = taps.here[i], after = taps.after[i];
-        if ((before | here | after) >> 24) {
-            taps.made[i] = mix_by_opacity(before, here, after);
-            continue;
-        }
-        const uint32_t ends = (before & even) + 2 * (here & even) + (after & even) + halves;
-        const uint32_t middle = (before >> 8 & 0xFF) + 2 * (here >> 8 & 0xFF) + (after >> 8 & 0xFF) + 2;
-        taps.made[i] = (ends >> 2 & even) | (middle >> 2) << 8;
-    }
+#pragma omp simd
+    for (size_t i = 0; i < taps.count; ++i)
+        taps.made[i] = mix_by_opacity(taps.before[i], taps.here[i], taps.after[i]);
 }
 
 int part_of_way(int from, int to, int32_t weight)
@@ -95,14 +79,18 @@ int part_of_way(int from, int to, int32_t weight)
 uint32_t blend_by_opacity(uint32_t pixel, uint32_t smoothed, int32_t weight)
 {
     const int transparency = part_of_way(int(pixel >> 24), int(smoothed >> 24), weight);
-    if (transparency == 255)
-        return clear;
-    const uint32_t top = uint32_t(transparency) << 24;
-    if (pixel >= clear)
-        return top | (smoothed & ~clear);
-    if (smoothed >= clear)
-        return top | (pixel & ~clear);
-    return top | change_colors(pixel, smoothed, [weight](int from, int to) { return part_of_way(from, to, weight); });
+    const uint32_t from = pixel >= clear ? smoothed : pixel, to = smoothed >= clear ? pixel : smoothed;
+    const uint32_t colour =
+        change_colors(from, to, [=](int own, int other) { return part_of_way(own, other, weight); });
+    return transparency == 255 ? clear : uint32_t(transparency) << 24 | colour;
+}
+
+[[FOR_WIDE_VECTORS]] void blend_pixels_by_opacity(const uint32_t* pixels, const uint32_t* smoothed, uint32_t* made,
+                                                  size_t count, int32_t weight)
+{
+#pragma omp simd
+    for (size_t i = 0; i < count; ++i)
+        made[i] = blend_by_opacity(pixels[i], smoothed[i], weight);
 }
 
 constexpr int32_t whole_way = 0x10000;
@@ -138,8 +126,7 @@ private:
     void GoPartOfWay(const uint32_t* row, uint32_t* made, size_t width) const
     {
         if (m_has_transparency) {
-            std::transform(row, row + width, m_smoothed.begin(), made,
-                           [this](uint32_t pixel, uint32_t with) { return blend_by_opacity(pixel, with, m_way); });
+            blend_pixels_by_opacity(row, m_smoothed.data(), made, width, m_way);
             return;
         }
         std::copy_n(row, width, made);

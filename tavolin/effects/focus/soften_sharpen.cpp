@@ -2,6 +2,7 @@
 
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
+#include "riplib/combine/vectors.h"
 #include "tavolin/effects/aperture.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
@@ -43,15 +44,22 @@ std::vector<ScriptSetting> settings_of(Settings& settings)
 
 // --- With the multi-scale filter
 
-// `combine(pixel, blurred)` gives the colours; the transparency stays.
+// `combine(pixel, blurred)` gives the colours; the transparency stays. It holds its values, so that they stay in
+// vectors.
+template <class Combine>
+[[FOR_WIDE_VECTORS]] void combine_rows(uint32_t* pixels, const uint32_t* blurred, size_t count, Combine combine)
+{
+#pragma omp simd
+    for (size_t i = 0; i < count; ++i)
+        pixels[i] = (pixels[i] & 0xFF000000) | combine(pixels[i], blurred[i]);
+}
+
 template <class Combine>
 bool change_by_blur(EffectSurface& surface, float radius, const Combine& combine)
 {
     return CMultiScaleFilter::ChangeRows(surface, radius, [&](const EffectRow& row, std::span<const uint32_t> around) {
         surface.Read(row.v, row.h, row.pixels);
-        std::ranges::transform(row.pixels, around, row.pixels.begin(), [&](uint32_t pixel, uint32_t blurred) {
-            return (pixel & 0xFF000000) | combine(pixel, blurred);
-        });
+        combine_rows(row.pixels.data(), around.data(), row.pixels.size(), combine);
     });
 }
 
@@ -87,7 +95,7 @@ bool sharpen(EffectSurface& surface, float radius, const Settings& settings)
 {
     const ChannelSharpening red(settings.sharpening, settings.red), green(settings.sharpening, settings.green),
         blue(settings.sharpening, settings.blue);
-    return change_by_blur(surface, radius, [&](uint32_t pixel, uint32_t blurred) {
+    return change_by_blur(surface, radius, [=](uint32_t pixel, uint32_t blurred) {
         return pack_pixel(0, red.Of(red_of(pixel), red_of(blurred)), green.Of(green_of(pixel), green_of(blurred)),
                           blue.Of(blue_of(pixel), blue_of(blurred)));
     });
