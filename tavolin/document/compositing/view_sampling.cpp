@@ -152,9 +152,13 @@ void ViewSampler::MakeMeans(const SampledPixels& tile, const Squares& down, int 
         return std::min({side, longest_side, length});
     };
     const int high = side_of(tile.rows, down), wide = side_of(tile.columns, across);
-    const int top = std::min(row * down.length / down.count, tile.rows - high);
+    // The last ones end with the tile, and so with the picture: its border is seen more than what lies beside it.
+    const int lowest = tile.rows - high, rightmost = tile.columns - wide;
+    const int top = row + 1 < down.count ? std::min(row * down.length / down.count, lowest) : lowest;
     const int distance = int(rounded_up_quotient(uint64_t(across.length) * one_pixel, uint64_t(across.count)));
-    const auto first_of = [&](int column) { return std::min(column * distance / one_pixel, tile.columns - wide); };
+    const auto first_of = [&](int column) {
+        return column + 1 < across.count ? std::min(column * distance / one_pixel, rightmost) : rightmost;
+    };
     const int left = first_of(columns[0]);
     const int width = first_of(columns[count - 1]) - left + wide;
     uint32_t red_blue[tile_size], green[tile_size];
