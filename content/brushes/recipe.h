@@ -80,7 +80,7 @@ inline BrushVariant plain_brush(float radius)
     brush.advance = 0.2f;
     brush.min_advance = 0.5f;
     brush.flow = 400;
-    brush.damping = 0.2f; // more, and quick strokes end before the hand does
+    brush.damping = 0.2f; // more, and quick strokes cut their curves short
     brush.njitter = 1;
     brush.bristle_scale = 1;
     brush.resat = 1;

@@ -1,5 +1,6 @@
 #include "tavolin/views/tools/stroke_path.h"
 
+#include "bristlon/host/brush_kinds.h"
 #include "platform/toolbox/fixed.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/engine/engine_state.h"
@@ -56,6 +57,13 @@ Fixed turned(Fixed from, Fixed to, double t)
     return Fixed(value < 0 || value > 0x10000 ? value & 0xFFFF : value);
 }
 
+// Hairs stay as far behind the stroke as it does behind the pen, and come nearer with each step. Sprays would leave a
+// stain with so many steps.
+bool hairs_lag_behind(const BrushVariant& brush)
+{
+    return has_loose_hairs(brush.dab_type) && !brush.continuous_time_deposition;
+}
+
 } // namespace
 
 double snapped_axis(double angle)
@@ -110,12 +118,16 @@ BrushSavePnt StrokePath::Begin(const canvas& document, const BrushSavePnt& sampl
 
 void StrokePath::Add(const canvas& document, BrushSavePnt sample, const Sink& sink)
 {
-    const BrushVariant& brush = current_variant();
     const TNxPoint raw = {sample.x, sample.y};
-    if (raw == m_raw && !brush.continuous_time_deposition)
+    if (raw == m_raw && !current_variant().continuous_time_deposition)
         return;
     m_raw = raw;
+    AddDamped(document, sample, sink);
+}
 
+void StrokePath::AddDamped(const canvas& document, BrushSavePnt sample, const Sink& sink)
+{
+    const BrushVariant& brush = current_variant();
     const Fixed damping = brush.damping >= 1 ? strongest_damping : Fixed(std::max(brush.damping, 0.0f) * 65536);
     const BrushSavePnt& before = Recent(0);
     sample.x += FixMul(before.x - sample.x, damping);
@@ -167,6 +179,8 @@ void StrokePath::CatchUp(const canvas& document, const Sink& sink)
 {
     constexpr double half_a_pixel = 0x8000;
     const BrushSavePnt last = Recent(0), before = m_count > 1 ? Recent(1) : last;
+    if (hairs_lag_behind(current_variant()))
+        return LetHairsCatchUp(document, last.time - before.time, sink);
     const double x = double(m_raw.x) - last.x, y = double(m_raw.y) - last.y, missing = std::hypot(x, y);
     if (missing <= half_a_pixel)
         return;
@@ -178,6 +192,21 @@ void StrokePath::CatchUp(const canvas& document, const Sink& sink)
         sample.y += Fixed(std::lround(y * i / steps));
         sample.time += (last.time - before.time) * i;
         AddSmoothed(document, sample, sink);
+    }
+}
+
+void StrokePath::LetHairsCatchUp(const canvas& document, int32_t step_time, const Sink& sink)
+{
+    constexpr double near_enough = 0x100; // for the hairs, which take longer
+    constexpr int most_steps = 400;
+    for (int i = 0; i < most_steps; ++i) {
+        BrushSavePnt sample = Recent(0);
+        if (std::hypot(double(m_raw.x) - sample.x, double(m_raw.y) - sample.y) <= near_enough)
+            return;
+        sample.x = m_raw.x;
+        sample.y = m_raw.y;
+        sample.time += step_time;
+        AddDamped(document, sample, sink);
     }
 }
 

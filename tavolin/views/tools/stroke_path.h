@@ -54,7 +54,9 @@ public:
 
 private:
     const BrushSavePnt& Recent(int back) const { return m_ring[(m_count - 1 - back) & 3]; }
+    void AddDamped(const canvas& document, BrushSavePnt sample, const Sink& sink);
     void AddSmoothed(const canvas& document, const BrushSavePnt& sample, const Sink& sink);
+    void LetHairsCatchUp(const canvas& document, int32_t step_time, const Sink& sink);
     void AddCurve(const canvas& document, int points, const Sink& sink);
 
     BrushSavePnt m_ring[4];

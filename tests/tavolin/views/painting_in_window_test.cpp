@@ -309,6 +309,26 @@ TEST_F(PaintingInWindow, EndsWhereThePenIsLiftedHoweverItIsDamped)
         }
 }
 
+// They stay behind a second time.
+TEST_F(PaintingInWindow, DampedHairsComeToWhereThePenIsLifted)
+{
+    BrushVariant brush = PlainBrush();
+    brush.dab_type = DabType::CamelHair;
+    brush.radius = 10;
+    int16_t v = 100;
+    for (const float damping : {0.2f, 0.8f, 0.95f}) {
+        brush.damping = damping;
+        Use(brush);
+        Drag({v, 100}, {v, 500});
+        int last = 0;
+        for (int h = 0; h < 600; ++h)
+            if (Pixel(h, v) != 0xFFFFFF)
+                last = h;
+        EXPECT_NEAR(last, 510, 5) << damping;
+        v += 50;
+    }
+}
+
 TEST_F(PaintingInWindow, KeepsTheFirmMiddleOfAFlickThatIsRoundedIntoACurve)
 {
     current_variant().ncubicintermediates = 3;
