@@ -9,6 +9,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/upcalls/ended_pictures.h"
 
+#include <atomic>
 #include <new>
 
 namespace
@@ -26,7 +27,11 @@ void release_members(ListLink& members)
 
 } // namespace
 
-cruiser::cruiser() : key(std::to_string(reinterpret_cast<uintptr_t>(this))) {}
+cruiser::cruiser() : key(std::to_string(reinterpret_cast<uintptr_t>(this)))
+{
+    static std::atomic<uint64_t> made = 0;
+    number = ++made;
+}
 
 cruiser::~cruiser()
 {

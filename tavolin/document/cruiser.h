@@ -44,6 +44,8 @@ struct cruiser : ListLink, virtual PicturePlace {
     uint32_t flags = 0;
     TNxStringUTF8 name;
     const TNxStringUTF8 key; // names the object to data sources
+    uint64_t number;         // higher than that of all made before; what takes the place of another one gets its number
+    bool belongs_to_frame = false; // of a movie, and is merged into it before another one comes
     TNxStringUTF8 link_url;
     uint32_t carried_value = 0; // kept by copies
 

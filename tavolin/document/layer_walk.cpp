@@ -205,6 +205,14 @@ cruiser* find_top_level_ancestor(cruiser_group& within, const cruiser* item)
     return const_cast<cruiser*>(item);
 }
 
+uint64_t newest_layer(cruiser& item)
+{
+    uint64_t newest = item.is_canvas || item.type == CruiserType::Group ? 0 : item.number;
+    if (item.is_canvas || is_container(item))
+        for_each_layer_in(as_group(item), [&](const cruiser& member) { newest = std::max(newest, member.number); });
+    return newest;
+}
+
 int container_levels(const cruiser& item)
 {
     int inside = 0;

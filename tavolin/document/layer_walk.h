@@ -82,6 +82,9 @@ bool holds(const cruiser& container, const cruiser& item);
 cruiser_group* find_parent_group(cruiser_group& within, const cruiser* item);
 cruiser* find_top_level_ancestor(cruiser_group& within, const cruiser* item);
 
+// The highest number of a layer, or of all that a group or document holds, hidden ones too.
+uint64_t newest_layer(cruiser& item);
+
 // How many containers lie within each other in an item, itself included; 0 for plain layers.
 int container_levels(const cruiser& item);
 

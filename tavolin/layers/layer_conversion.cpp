@@ -249,7 +249,7 @@ layer* image_of_drawing(canvas& document, cruiser& object)
     return flatten_to_layer(document, items, OwnMask::LeftOut);
 }
 
-FollowedLayers::FollowedLayers(canvas& document)
+FollowedLayers::FollowedLayers(canvas& document) : m_document(document)
 {
     for_each_layer_and_group_in(document, [this](const cruiser& item) { m_layers.push_back(&item); });
     followers().push_back(this);
@@ -271,8 +271,18 @@ void FollowedLayers::PutInPlaceOf(const cruiser& old, const cruiser& made)
         m_layers.push_back(&made);
 }
 
+void leave_to_frame(const canvas& document, cruiser& made)
+{
+    const auto follows = [&](const FollowedLayers* follower) { return follower->IsIn(document); };
+    made.belongs_to_frame = document.frame_of && std::ranges::none_of(followers(), follows);
+}
+
 void put_in_place_of(canvas& document, cruiser& old, cruiser& made)
 {
+    made.number = newest_layer(old);
+    made.belongs_to_frame = old.belongs_to_frame;
+    if (is_container(made))
+        for_each_layer_in(static_cast<cruiser_group&>(made), [&](cruiser& part) { part.number = made.number; });
     for (FollowedLayers* const follower : followers())
         follower->PutInPlaceOf(old, made);
     const cruiser* const current = document.current_layer;

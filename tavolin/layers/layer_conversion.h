@@ -24,14 +24,21 @@ public:
     FollowedLayers& operator=(const FollowedLayers&) = delete;
 
     bool Has(const cruiser& item) const;
+    bool IsIn(const canvas& document) const { return &document == &m_document; }
     void PutInPlaceOf(const cruiser& old, const cruiser& made);
 
 private:
+    const canvas& m_document;
     std::vector<const cruiser*> m_layers; // also those that were replaced: Undo may bring them back
 };
 
-// The same for what looks like the old one: it also gets its mask, its link, and whether it is hidden or locked. Groups
-// have no masks of their own: all their members get it. False: no memory, and the old one stays.
+// A layer that the program made by itself, for a stroke or a moved selection, becomes part of the frame that a movie
+// shows, and of no other. Whoever follows the document's layers takes it away himself.
+void leave_to_frame(const canvas& document, cruiser& made);
+
+// The same as put_in_place_of for what looks like the old one: it also gets its mask, its link, and whether it is
+// hidden or locked. Groups have no masks of their own: all their members get it. False: no memory, and the old one
+// stays.
 bool replace_with_image(canvas& document, cruiser& old, OwnedCruiser<cruiser> made);
 
 // How an item looks without its own mask, as a layer that is in no list yet; what is hidden altogether is drawn as if

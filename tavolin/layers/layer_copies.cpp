@@ -236,6 +236,7 @@ cruiser* copy_cruiser(canvas* target, cruiser* source, const Rect* area)
     copy->name = source->name;
     copy_link(*source, *copy);
     copy->carried_value = source->carried_value;
+    copy->belongs_to_frame = source->belongs_to_frame;
     const canvas* document = target ? target : document_for(*source);
     const bool has_floaters = source->type == CruiserType::Image && !area;
     if ((has_floaters && !copy_floaters(static_cast<layer&>(*source), target, static_cast<layer&>(*copy))) ||

@@ -251,6 +251,19 @@ void drop_all_layers(canvas* document, bool undoable)
                            HiddenLayers::LeftOut);
 }
 
+void merge_without_trace(canvas& document, cruiser& item)
+{
+    DocumentChange change(document);
+    flatten_into(document, item, document);
+    copy_annotations_of_shown(item, document);
+    const cruiser* const current = document.current_layer;
+    const bool was_current = current == &item || (current && holds(item, *current));
+    if (was_current && !set_current_layer(&document, nullptr))
+        document.current_layer = nullptr;
+    take_out(item, false);
+    change.Finish();
+}
+
 void drop_current_floater(canvas& document)
 {
     if (document.current_layer && drop_layer(&document, nullptr, false))

@@ -13,6 +13,9 @@ bool drop_layer(canvas* document, cruiser* floater, bool keep);
 bool drop_selected_layers(canvas* document, bool undoable); // false: nothing was merged
 void drop_all_layers(canvas* document, bool undoable);      // hidden ones go without a trace
 
+// Merges one layer into the document, whatever is chosen. No step of Undo: the caller forgets those that there are.
+void merge_without_trace(canvas& document, cruiser& item);
+
 // As menus and tools call them: recorded in scripts.
 void drop_copy(canvas& document, cruiser& floater); // which stays in its place
 void drop_and_record();

@@ -12,10 +12,12 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/wet/water_color_layer.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
@@ -60,6 +62,8 @@ void record_create_floater(const Rect& area, bool water_color)
 template <class Record>
 void put_new_layer(canvas& document, cruiser& made, bool above_current, uint16_t opcode, const Record& record)
 {
+    if (is_script_playing() && (made.type == CruiserType::WaterColor || made.type == CruiserType::LiquidInk))
+        leave_to_frame(document, made); // recordings make it for a stroke
     const LayerPlace top = top_of(document), place = above_current ? place_above_current(document) : top;
     put_layer(made, top);
     if (place.below == top.below)

@@ -443,6 +443,15 @@ constexpr StrokeCheck stroke_checks[] = {
     {layer_takes_paint, StrokeVerdict::Refuse},
 };
 
+StrokeVerdict first_objection(canvas& document, StrokeCaller caller)
+{
+    for (const StrokeCheck& check : stroke_checks) {
+        if (!check.allows(document, caller))
+            return check.otherwise;
+    }
+    return StrokeVerdict::Paint;
+}
+
 } // namespace
 
 StrokeVerdict judge_stroke(StrokeCaller caller)
@@ -451,11 +460,11 @@ StrokeVerdict judge_stroke(StrokeCaller caller)
     if (!document)
         return StrokeVerdict::Refuse;
     finish_suspended_dab();
-    for (const StrokeCheck& check : stroke_checks) {
-        if (!check.allows(*document, caller))
-            return check.otherwise;
-    }
-    return StrokeVerdict::Paint;
+    const uint64_t newest_before = newest_layer(*document);
+    const StrokeVerdict verdict = first_objection(*document, caller);
+    if (cruiser* const target = document->current_layer; target && target->number > newest_before)
+        leave_to_frame(*document, *target); // it was made for this stroke
+    return verdict;
 }
 
 bool check_stroke_preconditions(StrokeCaller caller)

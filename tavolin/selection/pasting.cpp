@@ -146,6 +146,7 @@ bool paste_to(canvas& document, cruiser* pasted, Point corner)
         give_texts_to(&document, *pasted);
         offset_layer(&document, pasted, corner.h - bounds.left, corner.v - bounds.top);
         set_default_layer_name(pasted, &document);
+        pasted->belongs_to_frame = false; // whatever it was copied from
         show_relief_of(document, *pasted);
         DocumentChange change(document);
         insert_pasted(document, *pasted);

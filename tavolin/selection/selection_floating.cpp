@@ -14,6 +14,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_playback.h"
@@ -206,6 +207,12 @@ bool float_selection_to_layer(canvas* document, picture* source, const FloatOpti
         const Rect lifted = moved_rect(floated.area, -source->origin_h, -source->origin_v);
         prepare_step(*document, *source, lifted, options.keep_source);
         layer* const floater = made.release();
+        if (source != document) { // the frames of a movie have it already
+            floater->number = source->number;
+            floater->belongs_to_frame = source->belongs_to_frame;
+        } else if (options.switch_tool) {
+            leave_to_frame(*document, *floater);
+        }
         undo_entry_save_selection(document);
         if (!options.keep_source) {
             const uint32_t left_behind = source == document ? document->paper_color & 0xFFFFFF : clear_pixel;

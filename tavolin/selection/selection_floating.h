@@ -8,7 +8,7 @@ struct picture;
 struct FloatOptions {
     bool rectangular = false; // the selected rectangle, whatever the mask says
     bool keep_source = false; // a copy: the pixels also stay where they were
-    bool switch_tool = false;
+    bool switch_tool = false; // a selection is dragged or turned over: in a movie, that changes one frame alone
 };
 
 // From the document or one of its image layers; false: no floater was made.

@@ -30,7 +30,6 @@ void LayersAboveMovie::ShowStoredFrame(movie& shown) const
     canvas& document = *shown.document;
     m_chosen.Choose(document);
     movie_show_frame(&shown, shown.current_frame); // with what the layers showed
-    shown.stored_changes[size_t(shown.current_frame)] = document.last_change;
 }
 
 // Answers whether the holder keeps any.
@@ -45,4 +44,20 @@ bool LayersAboveMovie::RemoveOthers(canvas& document, cruiser_group& holder) con
             remove_layer(&document, &member, true);
     }
     return keeps_any;
+}
+
+LayersLeftOut::LayersLeftOut(canvas& document, uint64_t newest)
+{
+    for_each_layer_in(document, [&](cruiser& item) {
+        if (item.IsHidden() || item.number > newest)
+            return;
+        item.flags |= cruiser_flag::hidden;
+        m_hidden.push_back(&item);
+    });
+}
+
+LayersLeftOut::~LayersLeftOut()
+{
+    for (cruiser* const item : m_hidden)
+        item->flags &= ~cruiser_flag::hidden;
 }

@@ -11,6 +11,7 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/lost_pixels.h"
 #include "tavolin/document/marquee.h"
@@ -18,8 +19,14 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/io/formats/shown_rows.h"
+#include "tavolin/io/movies/layers_above_movie.h"
 #include "tavolin/io/movies/movie_window.h"
+#include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_removal.h"
+#include "tavolin/layers/shown_item.h"
 #include "tavolin/materials/clone_source.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/ended_pictures.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -243,9 +250,12 @@ bool movie_read_frame(movie* source, int frame, picture* target)
         return false;
     canvas* const document = target == source->document ? source->document : nullptr;
     if (document) {
+        movie_keep_own_layers(*source);
         forget_history(*document);
         drop_other_planes(*document);
         source->loaded_frame = frame;
+        const std::vector<uint64_t>& stored = source->newest_stored;
+        source->newest_in_pixels = size_t(frame) < stored.size() ? stored[size_t(frame)] : 0;
     }
     copy_frame(*source->frames, *target);
     if (document)
@@ -279,6 +289,19 @@ void follow_new_frame(movie& stored, int former, int place)
     stored.document->UpdateWindowTitle();
 }
 
+// As the document looks, without the layers up to a number.
+void put_shown_rows(movie& target, uint64_t newest_left_out)
+{
+    canvas& document = *target.document;
+    const LayersLeftOut left_out(document, newest_left_out);
+    std::vector<uint32_t> row(size_t(document.width));
+    reset_impasto_row_cache();
+    for (int v = 0; v < document.height; ++v) {
+        read_shown_row(document, v, row);
+        target.frames->PutRow(v, row.data());
+    }
+}
+
 } // namespace
 
 bool movie_write_frame(movie* target, int frame)
@@ -289,19 +312,15 @@ bool movie_write_frame(movie* target, int frame)
         document->width != format.width)
         return false;
     const uint32_t failures = ITileManager::instance().GetFailures();
-    std::vector<uint32_t> row(size_t(format.width));
-    reset_impasto_row_cache();
-    for (int v = 0; v < format.height; ++v) {
-        read_shown_row(*document, v, row);
-        target->frames->PutRow(v, row.data());
-    }
+    const bool is_new = frame == target->FrameCount();
+    const bool is_whole = is_new || unsaved_work(*document) == UnsavedWork::Picture;
+    put_shown_rows(*target, is_whole ? 0 : target->newest_in_pixels);
     if (ITileManager::instance().GetFailures() != failures || has_lost_pixels(*document)) {
         if (!ask_about_file(L"Replace by incomplete picture", target->frames->Path()))
             return false;
         forget_lost_pixels(*document);
     }
     const TNxStringUTF8 path = target->frames->Path();
-    const bool is_new = frame == target->FrameCount();
     const bool is_stored = target->frames->StoreFrame(frame);
     follow_file(*target, path);
     if (!is_stored) {
@@ -309,8 +328,10 @@ bool movie_write_frame(movie* target, int frame)
         return false;
     }
     const int place = is_new ? target->FrameCount() - 1 : frame;
-    target->stored_changes.resize(size_t(target->FrameCount()));
-    target->stored_changes[size_t(place)] = document->last_change;
+    target->newest_stored.resize(size_t(target->FrameCount()));
+    target->newest_stored[size_t(place)] = newest_layer(*document);
+    if (is_whole)
+        target->newest_in_pixels = 0; // the frame has got them as they stand now, and keeps them
     mark_document_modified(document, false);
     follow_new_frame(*target, frame, place);
     return true;
@@ -323,8 +344,11 @@ namespace
 bool layers_are_new(const movie& shown)
 {
     const auto frame = size_t(shown.current_frame);
-    return !list_is_empty(&shown.document->members) &&
-           (frame >= shown.stored_changes.size() || shown.stored_changes[frame] < shown.document->last_change);
+    const uint64_t newest_stored = frame < shown.newest_stored.size() ? shown.newest_stored[frame] : 0;
+    bool any = false;
+    for_each_layer_in(*shown.document,
+                      [&](const cruiser& item) { any = any || (!item.IsHidden() && item.number > newest_stored); });
+    return any;
 }
 
 } // namespace
@@ -336,8 +360,33 @@ bool movie_store_current_frame(movie* stored)
     if (!stored->document || stored->loaded_frame != stored->current_frame)
         return true;
     const bool is_new = stored->current_frame == stored->FrameCount();
-    const bool differs = stored->document->modified || layers_are_new(*stored);
+    const bool differs = unsaved_work(*stored->document) != UnsavedWork::None || layers_are_new(*stored);
     return !(is_new || differs) || movie_write_frame(stored, stored->current_frame);
+}
+
+void movie_keep_own_layers(movie& shown)
+{
+    canvas& document = *shown.document;
+    std::vector<cruiser*> own;
+    for_each_layer_and_group_in(document, [&own](cruiser& item) {
+        const bool goes_with_another = std::ranges::any_of(own, [&](const cruiser* one) { return holds(*one, item); });
+        if (item.belongs_to_frame && !goes_with_another)
+            own.push_back(&item);
+    });
+    if (own.empty())
+        return;
+    const ScriptRecordingPause pause;
+    const ChosenLayers chosen(document);
+    const bool modified = document.modified;
+    for (cruiser* const item : own) {
+        if (shows_something(*item))
+            merge_without_trace(document, *item);
+        else
+            remove_layer(&document, item, true);
+    }
+    chosen.Choose(document);
+    forget_history(document);
+    mark_document_modified(&document, modified);
 }
 
 bool movie_go_to_frame(movie* shown, int frame, bool blank)
@@ -352,6 +401,7 @@ bool movie_show_frame(movie* shown, int frame, bool blank)
         if (!movie_read_frame(shown, frame, &document))
             return false;
     } else {
+        movie_keep_own_layers(*shown);
         forget_history(document);
         if (blank && shown->clear_new_frames) {
             drop_other_planes(document);
@@ -383,10 +433,10 @@ bool movie_rearrange_frames(movie& changed, const std::vector<FrameStack::Frame>
     if (is_changed) {
         std::vector<uint64_t> stored;
         for (const FrameStack::Frame& frame : frames) {
-            const bool is_own = !frame.other && !frame.blank && size_t(frame.index) < changed.stored_changes.size();
-            stored.push_back(is_own ? changed.stored_changes[size_t(frame.index)] : 0);
+            const bool is_own = !frame.other && !frame.blank && size_t(frame.index) < changed.newest_stored.size();
+            stored.push_back(is_own ? changed.newest_stored[size_t(frame.index)] : 0);
         }
-        changed.stored_changes = std::move(stored);
+        changed.newest_stored = std::move(stored);
         return true;
     }
     show_alert_message(message_not_saved);

@@ -35,9 +35,11 @@ struct movie {
     std::vector<ShownFrame> slots; // 2 to 5
     int current_slot;              // the document's
 
-    // The document's last change when a frame was stored, by frame. Layers go into a frame once each time that they
-    // change, not whenever it is looked at.
-    std::vector<uint64_t> stored_changes;
+    // A frame gets each layer once, when it is first stored with it; later only by work on that frame itself. These are
+    // the newest layers that there were when each was stored, and that of the one that the document's pixels were read
+    // from; 0: they hold no layers.
+    std::vector<uint64_t> newest_stored;
+    uint64_t newest_in_pixels = 0;
     // And when a picture of its own got all that it holds: kept selections, for example, which frames lack.
     std::optional<uint64_t> change_in_picture;
 
@@ -64,6 +66,9 @@ void movie_attach_slots(movie& shown, int current_slot);
 bool movie_read_frame(movie* source, int frame, picture* target);
 bool movie_write_frame(movie* target, int frame); // as the document looks, with its layers
 bool movie_store_current_frame(movie* stored);    // if it has changed, or is new
+
+// Merges the layers that belong to the current frame alone into the document, which goes on in another one.
+void movie_keep_own_layers(movie& shown);
 
 // `blank`: a new frame may start empty. False: nothing changed.
 bool movie_go_to_frame(movie* shown, int frame, bool blank = false);

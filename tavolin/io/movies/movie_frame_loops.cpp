@@ -74,9 +74,15 @@ void change_movie_frames(movie& shown, bool needs_clone_source, const std::funct
     canvas& document = *shown.document;
     MovingPaper paper;
     bool has_source = true;
+    movie_keep_own_layers(shown);
     invalidate_brush_ghost(); // frames are drawn over it
     keep_clone_distance(shown);
-    for (int frame = 0; frame < count && movie_go_to_frame(&shown, frame); ++frame) {
+    // A frame that is read again has the layers above it twice.
+    const auto show = [&](int frame) {
+        const bool is_shown = frame == shown.current_frame && !list_is_empty(&document.members);
+        return is_shown || movie_go_to_frame(&shown, frame);
+    };
+    for (int frame = 0; frame < count && show(frame); ++frame) {
         has_source = clone_source_follow(shown, has_source); // told once
         if (!has_source && needs_clone_source)
             break;
@@ -160,6 +166,7 @@ void apply_stroke_to_movie()
     if (!shown || !recorded.IsReady() || !movie_store_current_frame(shown))
         return;
     const ToolVariantInUse variant;
+    movie_keep_own_layers(*shown);
     const LayersAboveMovie layers(*shown); // some brushes make one of their own
     if (!check_stroke_preconditions(StrokeCaller::Pen))
         return;

@@ -7,6 +7,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/picture_databases.h"
+#include "tavolin/io/movies/layers_above_movie.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/movie_window.h"
@@ -108,6 +109,7 @@ private:
     movie& m_movie;
     canvas& m_document;
     const OwnedCruiser<layer> m_frame;
+    const LayersLeftOut m_layers_left_out{m_document, UINT64_MAX}; // the frames have them
 };
 
 // The frame to stay at; -1: the one before.

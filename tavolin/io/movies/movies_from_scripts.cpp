@@ -96,6 +96,7 @@ bool begin_played_movie(ScriptPlaybackNode& node)
         !make_movie(*document, node.mapping.active ? std::optional(document->op_rect) : std::nullopt))
         return false;
     node.document = current_document();
+    movie_keep_own_layers(*current_movie());
     node.layers_before = std::make_shared<LayersAboveMovie>(*current_movie());
     node.last_frame_ticks = TickCount();
     return true;

@@ -12,7 +12,6 @@
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/gif_codec.h"
-#include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/movie_navigation.h"
@@ -31,13 +30,11 @@
 #include "tavolin/scripts/script_transport.h"
 #include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/views/closing_question.h"
-#include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/dialogs/dialog_fixture.h"
 #include "tests/tavolin/document/document_fixture.h"
-#include "tests/tavolin/painting/painter.h"
+#include "tests/tavolin/io/movie_fixture.h"
 #include "tests/tavolin/scripts/script_texts.h"
-#include "tests/tavolin/views/document_window_fixture.h"
 
 #include <gtest/gtest.h>
 
@@ -45,15 +42,6 @@
 
 namespace
 {
-
-movie* make_movie(canvas& first_frame, const std::filesystem::path& file)
-{
-    EXPECT_TRUE(FrameStack::Create(file.wstring(), {first_frame.height, first_frame.width, FrameKind::Full}));
-    first_frame.paper_color = 0xFFFFFF;
-    movie_attach(std::make_unique<movie>(FrameStack::Open(file.wstring()), 2), first_frame);
-    first_frame.frame_of->clear_new_frames = true;
-    return first_frame.frame_of;
-}
 
 // The document is the first frame of a movie.
 struct Movies : DocumentTest {
@@ -77,16 +65,6 @@ struct Movies : DocumentTest {
 };
 
 struct MovieDialogs : Movies, ShippedDialogs {
-};
-
-struct MoviesOnScreen : DocumentOnScreen {
-    ScratchFolder folder;
-    movie* const shown = make_movie(*document, folder.path / "movie.frm");
-};
-
-struct PaintedMovies : Painter {
-    ScratchFolder folder;
-    movie* const shown = make_movie(*document, folder.path / "movie.frm");
 };
 
 } // namespace

@@ -1,0 +1,136 @@
+#include "riplib/picture_database.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/selection.h"
+#include "tavolin/io/movies/movie_commands.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/selection/selection_floating.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/document_change.h"
+#include "tavolin/upcalls/drawn_layers.h"
+#include "tests/tavolin/io/movie_fixture.h"
+
+#include <string>
+
+// What becomes of layers and selections when another frame of a movie comes.
+
+namespace
+{
+
+constexpr int frame_count = 4;
+
+struct LayersOverMovies : PaintedMovies {
+    LayersOverMovies()
+    {
+        for (const int frame : {1, 2, 3, 0})
+            EXPECT_TRUE(movie_go_to_frame(shown, frame, true));
+    }
+
+    // A black title, 20 pixels high and wide.
+    layer* AddTitle(int h)
+    {
+        layer* const title = AddLayer();
+        title->opacity = 0xFFFF;
+        title->masking_on = true;
+        const std::vector<uint32_t> black(20);
+        for (int v = 100; v < 120; ++v)
+            title->pixels->pb_put(v, h, 20, black.data());
+        tell_document_changed(*document);
+        return title;
+    }
+    void Pan(layer* title)
+    {
+        offset_layer(document, title, 100, 0);
+        tell_document_changed(*document);
+    }
+
+    // Which of the places that are 100 pixels apart are black in each frame as it is stored: "1000 0100 ..."
+    std::string StoredPlaces() const
+    {
+        std::string places;
+        std::vector<uint32_t> row(size_t(document->width));
+        const auto file = FrameStack::Open(shown->frames->Path());
+        for (int frame = 0; frame < file->FrameCount(); ++frame) {
+            EXPECT_TRUE(file->LoadFrame(frame));
+            file->GetRow(110, row.data());
+            places += frame > 0 ? " " : "";
+            for (size_t h = 60; h < 460; h += 100)
+                places += (row[h] & 0xFF) < 128 ? '1' : '0';
+        }
+        return places;
+    }
+    void LookAtAll()
+    {
+        for (const int frame : {0, 3, 2, 1, 0})
+            ASSERT_TRUE(movie_go_to_frame(shown, frame));
+    }
+};
+
+} // namespace
+
+TEST_F(LayersOverMovies, StayInEachFrameAsTheyWereThere)
+{
+    layer* const title = AddTitle(50);
+    for (int frame = 1; frame < frame_count; ++frame) {
+        ASSERT_TRUE(movie_go_to_frame(shown, frame));
+        Pan(title);
+    }
+    LookAtAll();
+    EXPECT_EQ(StoredPlaces(), "1000 0100 0010 0001");
+    make_rectangle_selection(document, {10, 10, 50, 50}, SelectionMode::Replace);
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    EXPECT_EQ(StoredPlaces(), "1000 0100 0010 0001") << "to select is no work on a frame";
+}
+
+TEST_F(LayersOverMovies, GetIntoEachFrameThatIsPassedOnce)
+{
+    AddTitle(50)->flags |= cruiser_flag::hidden;
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    AddTitle(150);
+    LookAtAll();
+    EXPECT_EQ(StoredPlaces(), "0100 0100 0100 0100");
+    static_cast<layer*>(document->members.next)->flags &= ~cruiser_flag::hidden;
+    LookAtAll();
+    EXPECT_EQ(StoredPlaces(), "0100 0100 0100 0100") << "they were made without it";
+}
+
+TEST_F(LayersOverMovies, ArePartOfOneFrameWhenTheyWereMadeForAStroke)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainWetSubtractive;
+    wash.wet = true;
+    Use(wash);
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+    Stroke({At(20, 110), At(90, 110)});
+    ASSERT_FALSE(list_is_empty(&document->members));
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    EXPECT_TRUE(list_is_empty(&document->members));
+    LookAtAll();
+    EXPECT_EQ(StoredPlaces(), "1000 0000 0000 0000");
+}
+
+TEST_F(LayersOverMovies, ArePartOfOneFrameWhenASelectionWasDragged)
+{
+    const std::vector<uint32_t> black(20);
+    for (int v = 100; v < 120; ++v)
+        document->pixels->pb_put(v, 50, 20, black.data());
+    make_rectangle_selection(document, {90, 40, 130, 80}, SelectionMode::Replace);
+    ASSERT_TRUE(float_selection_to_layer(document, document, {.rectangular = true, .switch_tool = true}));
+    Pan(static_cast<layer*>(document->current_layer));
+    shown->clear_new_frames = false;
+    ASSERT_TRUE(movie_go_to_frame(shown, frame_count)); // a copy
+    EXPECT_TRUE(list_is_empty(&document->members));
+    EXPECT_EQ(Pixel(160, 110), 0u);
+    LookAtAll();
+    EXPECT_EQ(StoredPlaces(), "0100 0000 0000 0000 0100");
+}
+
+TEST_F(LayersOverMovies, AreInTheFirstFrameOnceWhenAScriptMovesThem)
+{
+    layer* const title = AddTitle(50);
+    ASSERT_TRUE(movie_store_current_frame(shown));
+    change_movie_frames(*shown, false, [&](int) {
+        Pan(title);
+        return true;
+    });
+    EXPECT_EQ(StoredPlaces(), "0100 0010 0001 0000");
+}
