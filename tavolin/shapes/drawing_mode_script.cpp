@@ -37,7 +37,7 @@ void record_mode(int16_t mode)
 
 void record_drawing_mode(const canvas& document)
 {
-    record_mode(!document.path_mode ? 0 : document.path_mode_alt ? 2 : 1);
+    record_mode(int16_t(frisket_draw_mode(document)));
 }
 
 void set_and_record_frisket_draw_mode(int mode)

@@ -63,6 +63,11 @@ void clear_selection_mask_rect(picture* holder, Rect& area, bool)
     });
 }
 
+int frisket_draw_mode(const canvas& document)
+{
+    return !document.path_mode ? 0 : document.path_mode_alt ? 2 : 1;
+}
+
 void set_frisket_draw_mode(canvas& document, int mode)
 {
     if (mode < 0 || mode > 2)

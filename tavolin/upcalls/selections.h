@@ -15,6 +15,7 @@ void delete_layer_mask(canvas& document); // of the current layer
 // --- The paths of a picture's selection
 void clear_picture_friskets(picture* holder);
 void clear_selection_mask_rect(picture* holder, Rect& area, bool show_progress);
+int frisket_draw_mode(const canvas& document);
 void set_frisket_draw_mode(canvas& document, int mode);         // 0 paint anywhere, 1 outside, 2 inside
 void set_and_record_frisket_draw_mode(int mode);                // as the painter chooses it: 1 and 2 need a selection
 void set_frisket_outline_shown(DocumentView* view, bool shown); // the handles of picked paths

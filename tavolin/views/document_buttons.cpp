@@ -152,10 +152,9 @@ void prove_colours()
     tell_document_changed(*current_document());
 }
 
-// Where a selection lets the brush paint: 0 anywhere, 1 outside of it, 2 inside.
 int drawing_mode(canvas& document)
 {
-    return !document.path_mode ? 0 : document.path_mode_alt ? 2 : 1;
+    return frisket_draw_mode(document);
 }
 
 void choose_drawing_mode(Point place)

@@ -26,8 +26,10 @@
 #include "tavolin/layers/shown_item.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/undo/undo_suspension.h"
 #include "tavolin/upcalls/ended_pictures.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/selections.h"
@@ -160,15 +162,41 @@ void forget_history(canvas& document)
     document.removed_selection.reset();
 }
 
-// Every frame has a mask of its own. A rectangle stays selected.
+bool selects_all(const canvas& document)
+{
+    std::vector<uint32_t> row(size_t(document.width));
+    for (int v = 0; v < document.height; ++v) {
+        document.pixels->pb_get(v, 0, document.width, row.data());
+        if (std::ranges::any_of(row, [](uint32_t pixel) { return pixel & unselected; }))
+            return false;
+    }
+    return true;
+}
+
+// Every frame has a mask of its own, or none, and is then stored as if all of it were selected. A rectangle stays
+// selected.
 void show_selection_of_frame(canvas& document)
 {
     clear_picture_friskets(&document);
     trace_marquee_outline(document);
     document.selection_from_paths = false;
     document.selection_is_mask = !is_empty_rect(document.mask_bounds);
-    if (document.selection_active && !document.selection_is_rect && !document.selection_is_mask)
+    if (!document.selection_active)
+        return;
+    const ScriptRecordingPause pause;
+    if (document.selection_is_rect) {
+        const UndoSuspension no_step(document);
+        const int draw_mode = frisket_draw_mode(document);
+        make_rectangle_selection(&document, document.op_rect, SelectionMode::Replace);
+        if (document.selection_active)
+            set_frisket_draw_mode(document, draw_mode);
+        mark_document_modified(&document, false);
+    } else if (!document.selection_is_mask) {
         clear_selection(&document);
+    } else if (selects_all(document)) {
+        clear_selection(&document);
+        forget_selection(&document);
+    }
 }
 
 void show_other_picture(canvas& document)

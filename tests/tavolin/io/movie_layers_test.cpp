@@ -134,3 +134,30 @@ TEST_F(LayersOverMovies, AreInTheFirstFrameOnceWhenAScriptMovesThem)
     });
     EXPECT_EQ(StoredPlaces(), "0100 0010 0001 0000");
 }
+
+TEST_F(LayersOverMovies, LeaveARectangleSelectedInAllFrames)
+{
+    make_rectangle_selection(document, {100, 50, 120, 70}, SelectionMode::Replace);
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    Use(PlainBrush());
+    Stroke({At(20, 110), At(190, 110)});
+    EXPECT_EQ(Pixel(60, 110), 0u);
+    EXPECT_EQ(Pixel(160, 110), 0xFFFFFFu);
+    ASSERT_TRUE(movie_go_to_frame(shown, 2));
+    EXPECT_FALSE(document->modified);
+    EXPECT_TRUE(document->history.undo.empty());
+}
+
+// Gray levels have no room for a mask.
+TEST_F(Painter, SelectsNothingInFramesThatHaveNoMask)
+{
+    const ScratchFolder folder;
+    movie* const shown = make_movie(*document, folder.path / "gray.frm", FrameKind::Grey);
+    for (const int frame : {1, 0})
+        ASSERT_TRUE(movie_go_to_frame(shown, frame, true));
+    forget_selection(document);
+    make_oval_selection(document, {100, 50, 150, 100}, SelectionMode::Replace);
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    EXPECT_FALSE(document->selection_active);
+    EXPECT_FALSE(ended_selection_stands(*document));
+}
