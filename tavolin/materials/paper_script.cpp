@@ -116,6 +116,14 @@ bool read_column(ScriptTextCursor& text, int16_t& column)
     return text.ReadShort({}, column, 0, farthest_grain);
 }
 
+// Grain that moves from frame to frame of a movie begins there.
+void place_grain(const GrainPosition& position)
+{
+    PaperRecord& paper = get_current_paper();
+    paper.offset_v = int16_t(position.row + paper.frame_v);
+    paper.offset_h = int16_t(position.column + paper.frame_h);
+}
+
 bool grain_position_command(const ScriptCall& call)
 {
     GrainPosition position;
@@ -143,8 +151,7 @@ bool grain_position_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!read())
             return false;
-        get_current_paper().offset_v = position.row;
-        get_current_paper().offset_h = position.column;
+        place_grain(position);
         record_position(position);
         return true;
     case ScriptMode::Describe:

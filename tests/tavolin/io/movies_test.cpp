@@ -10,6 +10,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/engine/clone_points.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/gif_codec.h"
 #include "tavolin/io/movies/movie_commands.h"
@@ -195,6 +196,25 @@ TEST_F(MovieDialogs, ProposeTheNewFrameThatIsShown)
     erase_movie_frames();
     EXPECT_EQ(Stored(2), 2u);
     EXPECT_EQ(Painted(), 0xFFFFFFu);
+}
+
+TEST_F(MovieDialogs, MoveTheGrainThatScriptsPutInItsPlace)
+{
+    session_init();
+    for (const int frame : {1, 2, 0})
+        ASSERT_TRUE(movie_go_to_frame(shown, frame, true));
+    constexpr int16_t stationary = 3, linear = 5;
+    Answer({linear}, VK_RETURN);
+    set_movie_grain_position();
+    std::vector<int> places;
+    change_movie_frames(*shown, false, [&](int) {
+        play_script_now(script_of("grain_position oper 0 row 5 column 7\n"), PlaybackMode::MovieFrames);
+        places.push_back(get_current_paper().offset_h);
+        return true;
+    });
+    EXPECT_EQ(places, (std::vector{7, 10, 13}));
+    Answer({stationary}, VK_RETURN);
+    set_movie_grain_position();
 }
 
 TEST_F(Movies, ShowTheFrameBeforeThroughTracingPaper)
