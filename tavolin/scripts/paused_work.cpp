@@ -1,10 +1,12 @@
 #include "tavolin/scripts/paused_work.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/scripted_work.h"
@@ -20,6 +22,9 @@ PausedWork::PausedWork(bool of_recording) : m_picture(current_document())
 {
     if (m_picture) {
         m_picture_name = told_picture_name(*m_picture);
+        m_page = save_format_of(*m_picture).book_page;
+        m_page_name = m_picture->file_name;
+        m_frame = frame_of_movie(*m_picture);
         m_layers = ChosenLayers(*m_picture);
     }
     if (!of_recording)
@@ -40,12 +45,26 @@ void PausedWork::Forget(const canvas* closed)
     std::erase_if(m_pictures, [closed](const auto& known) { return known.second == closed; });
 }
 
-bool PausedWork::ReturnToPicture() const
+// Each time that it is shown, it is another document.
+void PausedWork::FindPage()
 {
+    for (canvas* const document : open_documents())
+        if (m_page.Length() > 0 && save_format_of(*document).book_page == m_page &&
+            document->file_name == m_page_name) {
+            m_picture = document;
+            m_layers = ChosenLayers(*document);
+            go_on_with_document(*document);
+        }
+}
+
+bool PausedWork::ReturnToPicture()
+{
+    if (!m_picture)
+        FindPage();
     if (!m_picture)
         return true;
     set_current_picture(m_picture);
-    if (current_document() != m_picture)
+    if (current_document() != m_picture || !return_to_frame(*m_picture, m_frame))
         return false;
     if (ChosenLayers(*m_picture) != m_layers) {
         m_layers.Choose(*m_picture);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nxcore/strings/wide_string.h"
 #include "tavolin/undo/chosen_layers.h"
 
 #include <map>
@@ -23,8 +24,9 @@ public:
     bool LostPicture() const { return !m_picture && !m_picture_name.empty(); }
     const std::string& PictureName() const { return m_picture_name; }
 
-    // False: the tool in hand refuses to leave the painter's picture.
-    bool ReturnToPicture() const;
+    // Also to the frame of a movie; a page of the sketchbook may have been turned and turned back. False: the tool in
+    // hand refuses to leave the painter's picture.
+    bool ReturnToPicture();
 
     // A script that takes up again what the recording had in hand, and the pictures by the names that it knows; null:
     // it is none.
@@ -32,8 +34,12 @@ public:
     const std::map<std::string, canvas*>& Pictures() const { return m_pictures; }
 
 private:
+    void FindPage();
+
     canvas* m_picture = nullptr;
     std::string m_picture_name;
+    TNxStringUTF8 m_page, m_page_name; // empty: it is none
+    int m_frame = 0;
     ChosenLayers m_layers;
     std::unique_ptr<ScriptSession> m_hand;
     std::map<std::string, canvas*> m_pictures;

@@ -482,6 +482,13 @@ void forget_played_document(const canvas* released)
     }
 }
 
+void go_on_with_document(canvas& document)
+{
+    for (const auto& node : playback().running)
+        if (!node->document)
+            node->document = &document;
+}
+
 void request_playback_stop()
 {
     playback().stop_requested = true;

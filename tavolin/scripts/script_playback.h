@@ -82,6 +82,9 @@ bool is_playback_paused();
 void set_single_step(bool on); // pauses after each record, but not inside of a stroke
 bool is_single_step();
 
+// Scripts whose own document was closed go on with this one, which shows the same.
+void go_on_with_document(canvas& document);
+
 // Of the script that plays, or pauses; null: none does.
 const ScriptPlaybackNode* current_playback();
 

@@ -28,6 +28,10 @@ bool begin_played_movie(ScriptPlaybackNode& node); // in a document of its own; 
 bool step_played_movie(ScriptPlaybackNode& node);  // if it is time
 void finish_played_movie(const ScriptPlaybackNode& node);
 
+// A script that paused goes on in the frame that it was in. False: the one that is shown could not be left.
+int frame_of_movie(const canvas& document); // the current one; of no movie: 0
+bool return_to_frame(canvas& document, int frame);
+
 // After a point of a stroke, with its time. Strokes take as long as they took the painter, however fast they are
 // played, and go on in the next frame.
 bool paint_played_movie(ScriptPlaybackNode& node, int32_t point_ticks);

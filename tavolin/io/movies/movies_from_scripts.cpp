@@ -128,3 +128,15 @@ void finish_played_movie(const ScriptPlaybackNode& node)
         node.layers_before->LeaveOthersInFrame(*shown);
     movie_next_frame(false);
 }
+
+int frame_of_movie(const canvas& document)
+{
+    return document.frame_of ? document.frame_of->current_frame : 0;
+}
+
+bool return_to_frame(canvas& document, int frame)
+{
+    const movie* const shown = document.frame_of;
+    const int last = shown ? shown->FrameCount() : 0; // others may be gone
+    return !shown || shown->current_frame == frame || movie_go_to_frame_and_follow(std::min(frame, last));
+}

@@ -5,8 +5,8 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tests/tavolin/io/movie_fixture.h"
 #include "tests/tavolin/scripts/script_texts.h"
-#include "tests/tavolin/views/document_window_fixture.h"
 
 namespace
 {
@@ -54,6 +54,19 @@ TEST_F(PausedScript, GoesOnInItsOwnPicture)
     EXPECT_EQ(Pixel(300, 150), 0u);
     EXPECT_EQ(document->history.undo.size(), 2u);
     EXPECT_TRUE(other->history.undo.empty());
+}
+
+TEST_F(PausedScript, GoesOnInTheFrameThatItWasIn)
+{
+    const ScratchFolder folder;
+    movie* const shown = make_movie(*document, folder.path / "movie.frm");
+    set_current_picture(document);
+    ASSERT_TRUE(movie_go_to_frame(shown, 1, true));
+    resume_playback();
+    PlayOn();
+    EXPECT_EQ(shown->current_frame, 0);
+    EXPECT_EQ(Pixel(300, 50), 0u);
+    EXPECT_EQ(Pixel(300, 150), 0u);
 }
 
 TEST_F(PausedScript, PaintsItsStrokesToTheEndWhileAKeyThatClosedAMenuIsStillDown)

@@ -196,3 +196,27 @@ TEST_F(SketchbookOnScreen, TurnsItsPagesInRecordingsWithoutClosingAPicture)
     play_script_now(session_reopen(*recorded), PlaybackMode::Script);
     EXPECT_TRUE(book.IsOpen());
 }
+
+TEST_F(SketchbookOnScreen, LetsAScriptGoOnWhosePageWasTurnedMeanwhile)
+{
+    session_init();
+    const auto line = [](int v) {
+        const std::string y = std::to_string(v);
+        return "stroke_start\npnt x 5 y " + y + " time 0\npnt x 35 y " + y + " time 9\nstroke_end\n";
+    };
+    playback_start(script_of(line(10) + line(20)), PlaybackMode::Script);
+    while (book.CurrentPicture()->history.undo.empty())
+        playback_idle_step();
+    pause_playback();
+    while (is_script_playing())
+        playback_idle_step();
+    ASSERT_TRUE(book.NewPage(true, true));
+    ASSERT_TRUE(book.StepPage(false));
+    ASSERT_TRUE(book.RevertPage());
+    resume_playback();
+    while (is_script_playing())
+        playback_idle_step();
+    const auto paint_at = [this](int v) { return book.CurrentPicture()->pixels->GetPixel(v, 20) & 0xFF; };
+    EXPECT_LT(paint_at(10), 128u);
+    EXPECT_LT(paint_at(20), 128u);
+}
