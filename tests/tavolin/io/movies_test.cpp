@@ -280,6 +280,7 @@ TEST_F(MoviesOnScreen, AreOnlyLookedAtWhilePlaying)
     ASSERT_TRUE(movie_store_current_frame(shown));
     std::filesystem::resize_file(shown->frames->Path().GetUTF8(), 20 + document->width * document->height * 4 + 9);
     movie_play(); // until a frame cannot be read
+    EXPECT_NEAR(Shown(200, 100) & 0xFF, 0x7F, 2) << "the frame has the layer already, and doesn't get it twice";
     EXPECT_EQ(shown->current_frame, 0);
     EXPECT_EQ(Pixel(5, 5) & 0xFFFFFF, 0x112233u);
     EXPECT_EQ(Pixel(200, 100) & 0xFFFFFF, 0xFFFFFFu) << "the stroke is on its layer alone";
