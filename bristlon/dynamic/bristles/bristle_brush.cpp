@@ -193,6 +193,8 @@ void CBristleBrush::EndStroke(TNxRect& dirty)
         FillEnd();
     } else if (!m_bristles.empty() && !HasPainted()) {
         MarkTouch();
+    } else if (m_is_down && variant().boost > 0 && lag() > 0 && !m_tip.IsInUse()) {
+        ArriveAtPen();
     }
     KeepPaint();
     Reload();
@@ -263,7 +265,20 @@ void CBristleBrush::FillEnd()
         bristle.y = bristle.prev_y = m_firm_places[i].y;
     }
     MoveToRim(m_last_point, m_firm_radius, 1, &BrushBristle::x, &BrushBristle::y);
-    const float farther = 1 / (1 - lag()); // or the end would be paler than the stroke
+    PaintLastStep(at); // short of the rim, the end would be paler than the stroke
+}
+
+// A brush that steps by its way has no more steps in which its hairs could come after the pen.
+void CBristleBrush::ArriveAtPen()
+{
+    const BrushTrackingState at = {&m_last_point, 0, m_step_x, m_step_y};
+    PreparePoints(nullptr, &at, false);
+    PaintLastStep(at);
+}
+
+void CBristleBrush::PaintLastStep(const BrushTrackingState& at)
+{
+    const float farther = 1 / (1 - lag());
     for (BrushBristle& bristle : m_bristles) {
         bristle.x = bristle.prev_x + (bristle.x - bristle.prev_x) * farther;
         bristle.y = bristle.prev_y + (bristle.y - bristle.prev_y) * farther;

@@ -73,6 +73,8 @@ private:
     void KeepFirmPlaces(const BrushTrackingState& pen, bool anew); // for the end, before the pen lifts
     void LandOnTheSpot(); // of a wash without a way: it begins at one side of the brush and ends at the other
     void FillEnd();
+    void ArriveAtPen();
+    void PaintLastStep(const BrushTrackingState& at); // all the way, however the bristles lag
 
     BrushSavePnt m_first_point, m_last_point;
     std::optional<float> m_turn;      // since the stroke has a direction

@@ -313,20 +313,23 @@ TEST_F(PaintingInWindow, EndsWhereThePenIsLiftedHoweverItIsDamped)
 TEST_F(PaintingInWindow, DampedHairsComeToWhereThePenIsLifted)
 {
     BrushVariant brush = PlainBrush();
-    brush.dab_type = DabType::CamelHair;
     brush.radius = 10;
-    int16_t v = 100;
-    for (const float damping : {0.2f, 0.8f, 0.95f}) {
-        brush.damping = damping;
-        Use(brush);
-        Drag({v, 100}, {v, 500});
-        int last = 0;
-        for (int h = 0; h < 600; ++h)
-            if (Pixel(h, v) != 0xFFFFFF)
-                last = h;
-        EXPECT_NEAR(last, 510, 5) << damping;
-        v += 50;
-    }
+    brush.oil_load = 1;
+    int16_t v = 50;
+    for (const auto& [type, boost] : {std::pair(DabType::CamelHair, 0.0f), {DabType::BlendCamelHair, 0.6f}})
+        for (const float damping : {0.2f, 0.8f, 0.95f}) {
+            brush.dab_type = type;
+            brush.boost = boost;
+            brush.damping = damping;
+            Use(brush);
+            Drag({v, 100}, {v, 500});
+            int last = 0;
+            for (int h = 0; h < 600; ++h)
+                if (Pixel(h, v) != 0xFFFFFF)
+                    last = h;
+            EXPECT_NEAR(last, 510, 5) << boost << ' ' << damping;
+            v += 40;
+        }
 }
 
 TEST_F(PaintingInWindow, KeepsTheFirmMiddleOfAFlickThatIsRoundedIntoACurve)
