@@ -318,6 +318,12 @@ void CTactiva::CloseDialog()
     UpdateLargeValid();
 }
 
+void CTactiva::MakeWayForFile()
+{
+    if (!current_document() || dynamic_cast<CGettingStartedDialog*>(m_dialog.get())) // also over a picture
+        CloseDialog();
+}
+
 CTactiva::CTactivaDialog* CTactiva::OpenGettingStartedIfIdle()
 {
     UpdateLargeValid();

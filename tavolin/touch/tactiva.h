@@ -45,7 +45,8 @@ public:
     }
     CTactivaDialog* OpenGettingStartedIfIdle();
     bool IsOpen(const CTactivaDialog* dialog) const { return m_dialog.get() == dialog; }
-    void CloseDialog(); // also from inside; the dialog is gone then
+    void CloseDialog();    // also from inside; the dialog is gone then
+    void MakeWayForFile(); // that comes from elsewhere: closes what asks for a picture to paint on
 
     std::wstring pending_save_path; // what the Replace dialog asks about
 

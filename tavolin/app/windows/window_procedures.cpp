@@ -364,8 +364,8 @@ void open_dropped_files()
     static bool opening = false;
     if (dropped_files.empty() || opening)
         return;
-    if (touch_mode_is_on() && !current_document())
-        get_tactiva().CloseDialog(); // that asks what to paint on
+    if (touch_mode_is_on())
+        get_tactiva().MakeWayForFile();
     if (menu_bar_is_modal() || is_document_busy())
         return;
     opening = true;

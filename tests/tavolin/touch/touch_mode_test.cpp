@@ -260,6 +260,9 @@ TEST_F(DocumentOnScreen, InTouchModeAFileOpensInPlaceOfTheFirstPage)
     drop("Bird.png");
     EXPECT_EQ(open_documents().size(), 1u);
     EXPECT_FALSE(menu_bar_is_modal());
+    ASSERT_TRUE(get_tactiva().OpenGettingStartedIfIdle());
+    drop("Bird.png");
+    EXPECT_FALSE(menu_bar_is_modal()) << "also over a picture";
     Feature::Instance().Remove("Chromeless-Mode");
 }
 
