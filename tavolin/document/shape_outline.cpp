@@ -360,3 +360,8 @@ TNxPoint moved_point(TNxPoint point, TNxPoint delta)
 {
     return {saturated(int64_t(point.x) + delta.x), saturated(int64_t(point.y) + delta.y)};
 }
+
+TNxPoint delta_between(TNxPoint from, TNxPoint to)
+{
+    return moved_point(to, {-from.x, -from.y});
+}

@@ -27,10 +27,10 @@ void for_each_outline(Shape& object, const Visit& visit)
 }
 
 // The control points that are shown beside an anchor, each with the point whose segment it belongs to.
-template <class Visit>
-void for_each_control_point_at(const shape& outline, int anchor, const Visit& visit)
+template <class Shape, class Visit>
+void for_each_control_point_at(Shape& outline, int anchor, const Visit& visit)
 {
-    const ShapePoint& point = outline.points[size_t(anchor)];
+    auto& point = outline.points[size_t(anchor)];
     if (const int before = preceding_point(outline, anchor); before >= 0)
         visit(outline.points[size_t(before)].c2, outline.points[size_t(before)]);
     visit(point.c1, point); // also behind the end of an open path, where the pen pulls it out
@@ -68,3 +68,4 @@ shape* shape_clone(const shape& original);
 
 TNxPoint reflected_point(TNxPoint point, TNxPoint centre);
 TNxPoint moved_point(TNxPoint point, TNxPoint delta);
+TNxPoint delta_between(TNxPoint from, TNxPoint to);

@@ -37,11 +37,6 @@ constexpr ScriptNumberField corner_fields[] = {{"start_x", ScriptNumber::Fixed},
 constexpr NumberScriptCommand curve_record = {"curve_move", curve_opcode, ScriptNeeds::Picture, curve_fields};
 constexpr NumberScriptCommand corner_record = {"corner_click", corner_opcode, ScriptNeeds::Picture, corner_fields};
 
-TNxPoint delta_between(TNxPoint from, TNxPoint to)
-{
-    return moved_point(to, {-from.x, -from.y});
-}
-
 // One control point of an anchor, and the one on its other side. Numbers count the points of the outline.
 struct Handle {
     shape* outline;

@@ -327,11 +327,9 @@ void average_points(canvas& document, bool x, bool y)
             ShapePoint& point = one.outline->points[size_t(one.index)];
             const TNxPoint way = {x ? middle.x - point.anchor.x : 0, y ? middle.y - point.anchor.y : 0};
             point.anchor = moved_point(point.anchor, way);
-            point.c1 = moved_point(point.c1, way);
-            if (const int before = preceding_point(*one.outline, one.index); before >= 0) {
-                TNxPoint& control = one.outline->points[size_t(before)].c2;
+            for_each_control_point_at(*one.outline, one.index, [way](TNxPoint& control, const ShapePoint&) {
                 control = moved_point(control, way);
-            }
+            });
         }
     }
     record_script_numbers(average_record, {x, y});

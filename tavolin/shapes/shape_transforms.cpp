@@ -83,28 +83,9 @@ TNxRect extent_of(const std::vector<shape*>& shapes)
     return all;
 }
 
-TNxPoint way_between(TNxPoint from, TNxPoint to)
-{
-    return moved_point(to, {-from.x, -from.y});
-}
-
 Fixed middle(Fixed a, Fixed b)
 {
     return Fixed((int64_t(a) + b) / 2);
-}
-
-// The middle of the opposite side, or the opposite corner.
-TNxPoint opposite_of(int handle, const TNxRect& box)
-{
-    const bool on_left = handle <= kTopLeft, on_right = handle >= kTopRight && handle <= kBottomRight;
-    const bool on_top = handle >= kTopLeft && handle <= kTopRight;
-    const bool on_bottom = handle == kBottomLeft || handle >= kBottomRight;
-    return {on_left    ? box.right
-            : on_right ? box.left
-                       : middle(box.left, box.right),
-            on_top      ? box.bottom
-            : on_bottom ? box.top
-                        : middle(box.top, box.bottom)};
 }
 
 class TransformDrag : public OutlineDrag
@@ -143,16 +124,6 @@ private:
     ReshapedMasks m_masks;
 };
 
-int opposite_handle(int handle)
-{
-    return (handle + 4) % 8;
-}
-
-TNxPoint place_of_handle(int handle, const TNxRect& box)
-{
-    return opposite_of(opposite_handle(handle), box);
-}
-
 // Strokes keep their width. Those of a single shape are left out, so that its opposite corner stays and the grabbed one
 // goes exactly to the pointer.
 class ScaleDrag : public TransformDrag
@@ -161,8 +132,8 @@ public:
     ScaleDrag(canvas& document, TNxPoint start, int handle, bool proportional)
         : TransformDrag(document, start, scale_record.opcode),
           m_outlines(m_shapes.size() == 1 ? shape_extent_without_stroke(*m_shapes.front()) : m_box),
-          m_fixed(opposite_of(handle, m_outlines)),
-          m_rim(way_between(place_of_handle(handle, m_outlines), place_of_handle(handle, m_box))),
+          m_fixed(place_of_handle(opposite_handle(handle), m_outlines)),
+          m_rim(delta_between(place_of_handle(handle, m_outlines), place_of_handle(handle, m_box))),
           m_across(handle != kTop && handle != kBottom),
           m_down(handle != kLeft && handle != kRight),
           m_proportional(proportional && m_across && m_down)
@@ -175,7 +146,7 @@ private:
         const auto factor = [](Fixed fixed, Fixed from, Fixed now, bool scales) {
             return scales && from != fixed ? (double(now) - fixed) / (double(from) - fixed) : 1.0;
         };
-        const TNxPoint from = way_between(m_rim, m_start), now = way_between(m_rim, to);
+        const TNxPoint from = delta_between(m_rim, m_start), now = delta_between(m_rim, to);
         double x = factor(m_fixed.x, from.x, now.x, m_across), y = factor(m_fixed.y, from.y, now.y, m_down);
         if (m_proportional && m_box.GetHeight() < m_box.GetWidth())
             y = std::copysign(x, y);
@@ -357,6 +328,24 @@ int16_t cursor_of_drag(int handle, bool command)
 }
 
 } // namespace
+
+int opposite_handle(int handle)
+{
+    return (handle + 4) % 8;
+}
+
+TNxPoint place_of_handle(int handle, const TNxRect& frame)
+{
+    const bool on_left = handle <= kTopLeft, on_right = handle >= kTopRight && handle <= kBottomRight;
+    const bool on_top = handle >= kTopLeft && handle <= kTopRight;
+    const bool on_bottom = handle == kBottomLeft || handle >= kBottomRight;
+    return {on_left    ? frame.left
+            : on_right ? frame.right
+                       : middle(frame.left, frame.right),
+            on_top      ? frame.top
+            : on_bottom ? frame.bottom
+                        : middle(frame.top, frame.bottom)};
+}
 
 std::unique_ptr<OutlineDrag> begin_handle_drag(canvas& document, TNxPoint start, int handle, uint32_t modifiers)
 {

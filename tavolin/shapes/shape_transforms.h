@@ -4,8 +4,11 @@
 
 struct EventRecord;
 
-// Scaling, turning and slanting the selected shapes by the handles around them. Handles count from the bottom left over
-// the top left and on: corners are even.
+// Handles around a frame count from the bottom left over the top left and on: corners are even.
+int opposite_handle(int handle);
+TNxPoint place_of_handle(int handle, const TNxRect& frame); // a corner, or the middle of a side
+
+// Scaling, turning and slanting the selected shapes by the handles around them.
 std::unique_ptr<OutlineDrag> begin_handle_drag(canvas& document, TNxPoint start, int handle, uint32_t modifiers);
 
 // A press on a handle of a selected shape, or of a group of shapes, drags it until the release. Command turns them by

@@ -13,6 +13,7 @@
 #include "tavolin/document/layer_transform.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/shapes/shape_transforms.h"
 #include "tavolin/text/text_drags.h"
 #include "tavolin/text/text_undo.h"
 #include "tavolin/transforms/reference_layers.h"
@@ -77,16 +78,10 @@ struct HandleDrag {
     bool constrained = false;
 };
 
-// Of the source. The middles of its sides, too.
-TNxPoint place_of_handle(int handle, const Rect& source)
+TNxPoint place_on_source(int handle, const Rect& source)
 {
-    const bool on_left = handle <= kTopLeft, on_right = handle >= kTopRight && handle <= kBottomRight;
-    const bool on_top = handle >= kTopLeft && handle <= kTopRight;
-    const bool on_bottom = handle == kBottomLeft || handle >= kBottomRight;
-    const auto place = [](bool first, bool last, int from, int to) {
-        return (first ? 2 * from : last ? 2 * to : from + to) * 0x8000;
-    };
-    return {place(on_left, on_right, source.left, source.right), place(on_top, on_bottom, source.top, source.bottom)};
+    return place_of_handle(handle,
+                           {source.left * 65536, source.top * 65536, source.right * 65536, source.bottom * 65536});
 }
 
 // The corner or side opposite stays.
@@ -95,7 +90,7 @@ layer_transform scaled(const HandleDrag& drag)
     const Rect& source = drag.source;
     const bool across = drag.handle != kTop && drag.handle != kBottom;
     const bool down = drag.handle != kLeft && drag.handle != kRight;
-    const TNxPoint anchor = place_of_handle((drag.handle + 4) % 8, source);
+    const TNxPoint anchor = place_on_source(opposite_handle(drag.handle), source);
     const TNxPoint from = transform_unmap_point(drag.before, drag.start);
     const TNxPoint to = transform_unmap_point(drag.before, drag.now);
     const auto factor = [](Fixed before, Fixed after, bool scales) {
@@ -194,7 +189,7 @@ void drag_reference_layer(canvas& document, layer& object, int handle, const Eve
     drag.before = object.transform;
     drag.source = source_of_reference(object)->bounds;
     drag.handle = handle;
-    drag.start = scales ? transform_map_point(drag.before, place_of_handle(handle, drag.source))
+    drag.start = scales ? transform_map_point(drag.before, place_on_source(handle, drag.source))
                         : snap_point_to_guides(&document, pointer);
     const HeldHandle held(document, drag.start, pointer);
     set_cursor(kind.cursor, true);
