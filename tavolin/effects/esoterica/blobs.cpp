@@ -55,6 +55,17 @@ std::vector<ScriptSetting> settings_of(Settings& settings)
             long_setting("seed", settings.seed).MayBeMissing()};
 }
 
+struct Diameters {
+    double least, greatest;
+};
+
+// Scripts may hold any sizes.
+Diameters diameters_of(const Settings& settings)
+{
+    const double least = std::clamp<double>(settings.least_size, smallest, largest);
+    return {least, std::max(least, std::clamp<double>(settings.most_size, smallest, largest))};
+}
+
 // --- What blobs show
 
 // A document as it looks.
@@ -95,8 +106,10 @@ EffectCopy reduced_copy(const PictureToShow& shown, double size)
     return copy;
 }
 
-std::optional<EffectCopy> picture_in_blobs(int16_t filling, double size)
+std::optional<EffectCopy> picture_in_blobs(const Settings& settings)
 {
+    const int16_t filling = settings.filling;
+    const double size = diameters_of(settings).greatest;
     if (filling == kClipboard) {
         auto* const copied = get_clipboard_contents().item;
         if (!copied || !is_plain_image(*copied))
@@ -107,9 +120,8 @@ std::optional<EffectCopy> picture_in_blobs(int16_t filling, double size)
         if (!is_empty_rect(area))
             return reduced_copy(PictureToShow(*shown, area), size);
     }
-    if (picture* const source = clone_points().clone_source; filling == kCloneSource && source) {
+    if (picture* const source = clone_points().clone_source; filling == kCloneSource && source)
         return reduced_copy(PictureToShow(*source, source->Whole()), size);
-    }
     return {};
 }
 
@@ -121,15 +133,14 @@ struct Blob {
 
 std::vector<Blob> scatter_blobs(const Settings& settings, const Rect& area)
 {
-    const double least = std::clamp<double>(settings.least_size, smallest, largest) / 2;
-    const double greatest = std::max(least, std::clamp<double>(settings.most_size, smallest, largest) / 2);
+    const Diameters diameters = diameters_of(settings);
     const RepeatableRandomNumbers repeatable;
     random_seed(settings.seed);
     std::vector<Blob> blobs(size_t(std::clamp(settings.count, int16_t(1), most)));
     for (Blob& blob : blobs) {
         blob.x = area.left + rect_width(area) * random_real();
         blob.y = area.top + rect_height(area) * random_real();
-        blob.radius = least + (greatest - least) * random_real();
+        blob.radius = (diameters.least + (diameters.greatest - diameters.least) * random_real()) / 2;
     }
     return blobs;
 }
@@ -203,7 +214,7 @@ public:
         : m_area(surface.Area()),
           m_blobs(scatter_blobs(settings, m_area)),
           m_copy(surface, 0),
-          m_shown(picture_in_blobs(settings.filling, double(settings.most_size))),
+          m_shown(picture_in_blobs(settings)),
           m_colour(current_colors().main.rgb & 0xFFFFFF),
           m_samples(std::clamp<int>(settings.samples, 1, enough_samples))
     {
@@ -298,7 +309,7 @@ void run_blobs(Settings settings)
 {
     if (settings.seed == 0)
         settings.seed = new_seed();
-    if (!picture_in_blobs(settings.filling, double(settings.most_size)))
+    if (!picture_in_blobs(settings))
         settings.filling = kCurrentColour;
     last_settings() = settings;
     if (!run_effect({record.opcode, progress_title}, drop_blobs(settings)))

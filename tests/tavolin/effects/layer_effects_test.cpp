@@ -186,6 +186,24 @@ TEST_F(LayerEffects, DropTheSameBlobsFromTheSameSeed)
     EXPECT_EQ(drop(), drop());
 }
 
+TEST_F(LayerEffects, ShowWholePicturesInBlobsWhicheverSizeIsTheGreater)
+{
+    const Owned<canvas> drawing(new_document(1000, 1000, L"", 0xFFFFFF, false));
+    fill(*drawing, {0, 0, 1000, 500}, 0);
+    clone_points().clone_source = drawing.get();
+    fill(*document, {0, 0, 400, 600}, 0xFF0000);
+    play_text("blobs n 9 min_size 100 max_size 1 subsample 1 method 3 seed 5\n");
+    clone_points().clone_source = nullptr;
+    int black = 0, white = 0;
+    for (int v = 0; v < 400; ++v)
+        for (int h = 0; h < 600; ++h) {
+            black += ColourAt(v, h) == 0;
+            white += ColourAt(v, h) == 0xFFFFFF;
+        }
+    EXPECT_GT(black, 1000);
+    EXPECT_GT(white, 1000);
+}
+
 TEST_F(LayerEffects, ShowPicturesInBlobsWithTheirThinLines)
 {
     const Owned<canvas> drawing(new_document(1000, 1000, L"", 0xFFFFFF, false));
