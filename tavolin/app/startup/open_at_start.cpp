@@ -80,6 +80,6 @@ void open_first_paper()
 
 void open_paper_that_waited()
 {
-    if (std::exchange(paper_waits, false))
+    if (std::exchange(paper_waits, false) && !current_document())
         open_first_paper();
 }

@@ -375,6 +375,9 @@ void open_dropped_files()
         open_outside_file(path);
     }
     opening = false;
-    if (!current_document()) // some files are damaged, or no pictures
-        touch_mode_is_on() ? void(get_tactiva().OpenGettingStartedIfIdle()) : open_paper_that_waited();
+    // Some files are damaged, or no pictures.
+    if (!touch_mode_is_on())
+        open_paper_that_waited();
+    else if (!current_document())
+        get_tactiva().OpenGettingStartedIfIdle();
 }
