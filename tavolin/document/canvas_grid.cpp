@@ -207,11 +207,11 @@ void save_grid_settings()
     write_preset(grid_type, grid_name, record);
 }
 
-void snap_point_to_grid(TNxPoint& point)
+bool snap_point_to_grid(TNxPoint& point)
 {
     const GridSettings& settings = current_grid();
     if (!shown || !snapping || settings.perspective)
-        return;
+        return false;
     const GridSpec& grid = settings.lines;
     const auto snap = [](Fixed& coordinate, float offset, float spacing) {
         coordinate = to_fixed(snapped(coordinate / 65536.0, offset, spacing));
@@ -220,6 +220,7 @@ void snap_point_to_grid(TNxPoint& point)
         snap(point.x, grid.offset_x, grid.spacing_x);
     if (grid.kind != GridKind::Vertical)
         snap(point.y, grid.offset_y, grid.spacing_y);
+    return true;
 }
 
 static bool has_same_points(const PerspectiveGrid& one, const PerspectiveGrid& other)

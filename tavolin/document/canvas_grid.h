@@ -60,8 +60,8 @@ void toggle_snap_to_grid();
 void load_grid_settings();
 void save_grid_settings();
 
-// Moves a picture point, 16.16, to the nearest line, where points snap to the grid.
-void snap_point_to_grid(TNxPoint& point);
+// Moves a picture point, 16.16, to the nearest line. False: points do not snap to the grid now.
+bool snap_point_to_grid(TNxPoint& point);
 
 // Shows it in documents and on the property bar.
 void set_perspective_grid(const PerspectiveGrid& grid);

@@ -2,6 +2,7 @@
 
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/rects.h"
 
 #include <algorithm>
@@ -71,6 +72,12 @@ SnappedPlace snap(const canvas& document, TNxPoint place)
 TNxPoint snap_point_to_guides(const canvas* document, Point window_point)
 {
     return snap(*document, document->WindowToPictureFixed(window_point)).place;
+}
+
+TNxPoint snap_point_to_grid_or_guides(const canvas& document, Point window_point)
+{
+    TNxPoint place = document.WindowToPictureFixed(window_point);
+    return snap_point_to_grid(place) ? place : snap_point_to_guides(&document, window_point);
 }
 
 HeldHandle::HeldHandle(const canvas& document, TNxPoint handle, Point pressed)

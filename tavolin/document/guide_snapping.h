@@ -8,7 +8,8 @@ struct canvas;
 // While the guides of a document are shown and tools snap to them, what is less than 6 pixels of the window from one
 // moves there.
 
-TNxPoint snap_point_to_guides(const canvas* document, Point window_point); // 16.16, of the picture
+TNxPoint snap_point_to_guides(const canvas* document, Point window_point);         // 16.16, of the picture
+TNxPoint snap_point_to_grid_or_guides(const canvas& document, Point window_point); // the same; the grid comes first
 
 // A handle that was pressed, mostly a few pixels beside its middle, goes with the pointer and snaps itself.
 class HeldHandle

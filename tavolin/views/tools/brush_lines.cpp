@@ -4,7 +4,6 @@
 #include "platform/toolbox/fixed.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/layer_walk.h"
@@ -25,15 +24,6 @@ namespace Tools
 
 namespace
 {
-
-TNxPoint snapped_place(canvas& document, Point in_window)
-{
-    if (!grid_is_shown() || !snaps_to_grid() || perspective_grid_is_shown())
-        return snap_point_to_guides(&document, in_window);
-    TNxPoint place = document.WindowToPictureFixed(in_window);
-    snap_point_to_grid(place);
-    return place;
-}
 
 // Draws over the window of the current document, if that is where the lines are.
 void invert_marks(const BrushLines& lines)
@@ -56,7 +46,7 @@ BrushLines& BrushLines::Instance()
 void BrushLines::SetAnchor(const DocMouseEvent& event)
 {
     Forget();
-    m_anchor = m_end = snapped_place(*event.picture, event.WindowPoint());
+    m_anchor = m_end = snap_point_to_grid_or_guides(*event.picture, event.WindowPoint());
     m_document = event.picture;
     invert_marks(*this);
 }
@@ -75,7 +65,7 @@ void BrushLines::Follow(const DocMouseEvent& event)
     if (!m_is_drawn || event.picture != m_document)
         return;
     canvas& document = *event.picture;
-    TNxPoint end = snapped_place(document, event.WindowPoint());
+    TNxPoint end = snap_point_to_grid_or_guides(document, event.WindowPoint());
     if ((event.modifiers & (cmdKey | shiftKey | optionKey)) == shiftKey) {
         const Point anchor = document.PictureFixedToWindowPoint(m_anchor);
         end = document.WindowToPictureFixed(snap_to_eight_directions(anchor, document.PictureFixedToWindowPoint(end)));

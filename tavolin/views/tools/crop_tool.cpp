@@ -105,10 +105,9 @@ bool leave_selection_and_layer(canvas& document)
 // Lines of the grid come before the guides.
 AreaCorner snapped_corner(const DocMouseEvent& event)
 {
-    if (!grid_is_shown() || !snaps_to_grid() || perspective_grid_is_shown())
-        return snapped_area_corner(*event.picture, event.WindowPoint());
     TNxPoint place = event.picture->WindowToPictureFixed(event.WindowPoint());
-    snap_point_to_grid(place);
+    if (!snap_point_to_grid(place))
+        return snapped_area_corner(*event.picture, event.WindowPoint());
     const auto whole = [](Fixed position) { return to_short((position + 0x8000) >> 16); };
     const GridKind lines = current_grid().lines.kind;
     return {{whole(place.y), whole(place.x)}, lines != GridKind::Horizontal, lines != GridKind::Vertical};

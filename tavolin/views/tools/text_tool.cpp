@@ -2,7 +2,6 @@
 
 #include "platform/windows/window.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/text/text_drags.h"
 #include "tavolin/text/text_editing.h"
@@ -25,17 +24,6 @@ namespace
 
 constexpr int16_t pick_cursor = 204;
 constexpr uint32_t double_click_ticks = 32;
-
-// For new texts.
-TNxPoint snapped_place(const DocMouseEvent& event)
-{
-    canvas& document = *event.picture;
-    if (!grid_is_shown() || !snaps_to_grid() || perspective_grid_is_shown())
-        return snap_point_to_guides(&document, event.WindowPoint());
-    TNxPoint place = document.WindowToPictureFixed(event.WindowPoint());
-    snap_point_to_grid(place);
-    return place;
-}
 
 } // namespace
 
@@ -60,7 +48,7 @@ void CTextTool::MouseDown(const DocMouseEvent& event)
     if (layer && text_contains_point(*layer->text, in_pixels(pressed)))
         BeginSelection(*layer, event);
     else if (!layer || layer->text->message_due == 0 || !tell_missing_letters(*layer)) // which another font will show
-        add_text_layer(document, snapped_place(event));
+        add_text_layer(document, snap_point_to_grid_or_guides(document, event.WindowPoint()));
 }
 
 void CTextTool::BeginSelection(text_cruiser& layer, const DocMouseEvent& event)
