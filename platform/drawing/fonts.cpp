@@ -482,19 +482,17 @@ std::vector<LaidGlyph> lay_line(const FontFace& font, std::u32string_view line, 
             unsigned count = 0;
             const hb_glyph_info_t* const glyphs = hb_buffer_get_glyph_infos(run.get(), &count);
             const hb_glyph_position_t* const places = hb_buffer_get_glyph_positions(run.get(), &count);
-            const auto advance_of = [&](unsigned i) {
-                const int advance = places[i].x_advance;
-                return plain && !leftwards && i + 1 < count
-                           ? advance_without_gap(shapes_of(face), &glyphs[i], advance, line, script)
-                           : advance;
-            };
-            for (unsigned i = 0; i < count; ++i)
+            for (unsigned i = 0; i < count; ++i) {
+                int advance = places[i].x_advance;
+                if (plain && !leftwards && i + 1 < count)
+                    advance = advance_without_gap(shapes_of(face), &glyphs[i], advance, line, script);
                 laid.push_back({.letter = glyphs[i].cluster,
                                 .carrier = letters.carriers[glyphs[i].cluster],
                                 .number = glyphs[i].codepoint,
-                                .advance = float(advance_of(i)) * scale,
+                                .advance = float(advance) * scale,
                                 .offset = {float(places[i].x_offset) * scale, float(places[i].y_offset) * scale},
                                 .leftwards = leftwards});
+            }
         }
         return true;
     });
