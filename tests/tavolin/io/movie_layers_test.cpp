@@ -133,6 +133,10 @@ TEST_F(LayersOverMovies, AreInTheFirstFrameOnceWhenAScriptMovesThem)
         return true;
     });
     EXPECT_EQ(StoredPlaces(), "0100 0010 0001 0000");
+    Use(PlainBrush());
+    Stroke({At(420, 110), At(490, 110)});
+    LookAtAll();
+    EXPECT_EQ(StoredPlaces(), "0100 0010 0001 0000") << "fifth place";
 }
 
 TEST_F(LayersOverMovies, LeaveARectangleSelectedInAllFrames)

@@ -1,0 +1,76 @@
+#include "tavolin/io/movies/layers_in_frame.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/io/movies/movie.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/undo/chosen_layers.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+
+// Another number for another look, or place.
+uint64_t look_of(canvas& document, const cruiser& item)
+{
+    constexpr uint64_t factor = 0x100000001B3;
+    uint64_t look = 0xCBF29CE484222325;
+    std::vector<uint32_t> row(size_t(document.width));
+    for (int v = 0; v < document.height; ++v) {
+        std::ranges::fill(row, clear_pixel);
+        composite_item_row(&document, item, v, 0, document.width, row.data(), {.keep_transparency = true});
+        for (const uint32_t pixel : row)
+            look = (look ^ pixel) * factor;
+    }
+    return look;
+}
+
+// Parts of one layer have the same number.
+std::map<uint64_t, uint64_t> looks_of_layers(canvas& document, uint64_t above)
+{
+    std::map<uint64_t, uint64_t> looks;
+    for_each_layer_in(document, [&](const cruiser& item) {
+        if (!item.IsHidden() && item.number > above)
+            looks[item.number] += look_of(document, item);
+    });
+    return looks;
+}
+
+} // namespace
+
+void LayersInFrame::Add(canvas& document, uint64_t above)
+{
+    for (const auto& [number, look] : looks_of_layers(document, above))
+        looks[number] = look;
+}
+
+void hide_layers_changed_since(movie& shown)
+{
+    canvas& document = *shown.document;
+    for_each_layer_in(document, [&](cruiser& item) {
+        if (shown.hidden_layers.contains(item.number))
+            item.flags &= ~cruiser_flag::hidden;
+    });
+    shown.hidden_layers.clear();
+    const std::map<uint64_t, uint64_t>& stored = shown.layers_in_pixels.looks;
+    if (stored.empty() || list_is_empty(&document.members))
+        return;
+    const std::map<uint64_t, uint64_t> now = looks_of_layers(document, 0);
+    for_each_layer_in(document, [&](cruiser& item) {
+        const auto before = stored.find(item.number);
+        if (item.IsHidden() || before == stored.end() || before->second == now.at(item.number))
+            return;
+        item.flags |= cruiser_flag::hidden;
+        shown.hidden_layers.insert(item.number);
+    });
+    if (!document.current_layer || !shown.hidden_layers.contains(document.current_layer->number))
+        return;
+    const ScriptRecordingPause pause;
+    ChosenLayers().Choose(document);
+    mark_document_modified(&document, false);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+
+struct canvas;
+struct movie;
+
+// What a frame of a movie has got of the layers above it.
+struct LayersInFrame {
+    uint64_t newest = 0; // the highest number of those that there were, hidden ones too; 0: there were none
+    std::map<uint64_t, uint64_t> looks; // of those that it shows, by number
+
+    // As the document shows them now, those above a number.
+    void Add(canvas& document, uint64_t above);
+};
+
+// After the pixels of another frame came: what they show of a layer that was moved or edited since stays alone. The
+// layer is hidden meanwhile, and the document itself chosen in its place: else whoever paints there would store it
+// twice.
+void hide_layers_changed_since(movie& shown);
