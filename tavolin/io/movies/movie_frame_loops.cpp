@@ -51,18 +51,23 @@ public:
         const MovieGrain& grain = chosen_grain();
         const PaperRecord& paper = get_current_paper();
         if (grain.mode == MovieGrain::Random)
-            Place(random_u16() * paper.width >> 16, random_u16() * paper.height >> 16);
+            Place(Chance(paper.width), Chance(paper.height));
         if (grain.mode == MovieGrain::Linear)
             Place(paper.frame_h + grain.step_h, paper.frame_v + grain.step_v);
     }
 
 private:
+    // Recordings that are played in between begin with random numbers of their own, the same in each frame.
+    int Chance(int side) { return (random_state_next(m_random) >> 15) * side >> 16; }
+
     static void Place(int h, int v)
     {
         PaperRecord& paper = get_current_paper();
         paper.offset_h = paper.frame_h = int16_t(h);
         paper.offset_v = paper.frame_v = int16_t(v);
     }
+
+    int32_t m_random = 1 + random_u16();
 };
 
 } // namespace

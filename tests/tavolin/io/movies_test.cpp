@@ -203,7 +203,7 @@ TEST_F(MovieDialogs, MoveTheGrainThatScriptsPutInItsPlace)
     session_init();
     for (const int frame : {1, 2, 0})
         ASSERT_TRUE(movie_go_to_frame(shown, frame, true));
-    constexpr int16_t stationary = 3, linear = 5;
+    constexpr int16_t stationary = 3, anywhere = 4, linear = 5;
     Answer({linear}, VK_RETURN);
     set_movie_grain_position();
     std::vector<int> places;
@@ -213,6 +213,17 @@ TEST_F(MovieDialogs, MoveTheGrainThatScriptsPutInItsPlace)
         return true;
     });
     EXPECT_EQ(places, (std::vector{7, 10, 13}));
+
+    Answer({anywhere}, VK_RETURN);
+    set_movie_grain_position();
+    change_movie_frames(*shown, false, [&](int frame) {
+        places[size_t(frame)] = get_current_paper().frame_h;
+        play_script_now(script_of("start_random 5\n"), PlaybackMode::MovieFrames); // as all recordings begin
+        get_current_paper().width = 500;
+        return true;
+    });
+    get_current_paper() = {};
+    EXPECT_NE(places[1], places[2]);
     Answer({stationary}, VK_RETURN);
     set_movie_grain_position();
 }
