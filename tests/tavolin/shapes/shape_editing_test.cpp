@@ -463,10 +463,9 @@ TEST_F(ShapeEditing, BlendsOfARectangleAndAnOvalAreAsUprightAsThese)
         refresh_shape(made);
         return made;
     };
-    for (size_t first = 0; first < 4; ++first) {
-        shape& square = Polygon({at(0, 0), at(60, 0), at(60, 60), at(0, 60)});
-        std::ranges::rotate(square.points, square.points.begin() + ptrdiff_t(first));
-        shape& circle = oval(at(230, 30), 30 * one);
+    shape& square = Polygon({at(0, 0), at(60, 0), at(60, 60), at(0, 60)});
+    shape& circle = oval(at(230, 30), 30 * one);
+    for (int first = 0; first < 4; ++first) {
         square.selected = circle.selected = true;
         blend_selected(*document, {.count = 1});
         ASSERT_EQ(Shapes().size(), 3u);
@@ -477,10 +476,7 @@ TEST_F(ShapeEditing, BlendsOfARectangleAndAnOvalAreAsUprightAsThese)
             EXPECT_LT(point_shape_distance(mirrored, middle, 0x1000), one) << first;
         }
         undo_last(false);
-        for (shape* const drawn : {&square, &circle}) {
-            take_layer_out(*drawn);
-            drawn->Release();
-        }
+        std::ranges::rotate(square.points, square.points.begin() + 1);
     }
 }
 
