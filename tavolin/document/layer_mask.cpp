@@ -12,6 +12,7 @@
 #include <cmath>
 #include <cstring>
 #include <memory>
+#include <utility>
 #include <vector>
 
 namespace
@@ -277,4 +278,11 @@ bool copy_layer_mask(const cruiser* source, cruiser* destination, const Rect& co
     copy.mask_origin = original->mask_origin;
     copy.mask_area = relative_to(covered, copy.mask_origin);
     return true;
+}
+
+MaskPutAside::MaskPutAside(cruiser& owner) : m_owner(owner), m_mask(std::exchange(owner.layer_mask, nullptr)) {}
+
+MaskPutAside::~MaskPutAside()
+{
+    m_owner.layer_mask = m_mask;
 }

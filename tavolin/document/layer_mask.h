@@ -51,3 +51,17 @@ void free_layer_mask(cruiser* owner);
 void dispose_detached_layer_mask(layer_mask_channel* mask);
 layer_mask_channel* duplicate_layer_mask(const layer_mask_channel& mask); // null when memory runs out
 bool copy_layer_mask(const cruiser* source, cruiser* destination, const Rect& container);
+
+// While it lives, a layer has no mask. That comes back, also when memory runs out meanwhile.
+class MaskPutAside
+{
+public:
+    explicit MaskPutAside(cruiser& owner);
+    ~MaskPutAside();
+    MaskPutAside(const MaskPutAside&) = delete;
+    MaskPutAside& operator=(const MaskPutAside&) = delete;
+
+private:
+    cruiser& m_owner;
+    layer_mask_channel* const m_mask;
+};

@@ -372,24 +372,6 @@ void ReferencePreview::Show(const layer_transform& transform)
     canvas_render_rect(&m_document, &changed);
 }
 
-namespace
-{
-
-// Comes back, also when memory runs out meanwhile.
-class MaskPutAside
-{
-public:
-    explicit MaskPutAside(layer& owner) : m_owner(owner), m_mask(std::exchange(owner.layer_mask, nullptr)) {}
-    ~MaskPutAside() { m_owner.layer_mask = m_mask; }
-    MaskPutAside(const MaskPutAside&) = delete;
-
-private:
-    layer& m_owner;
-    layer_mask_channel* const m_mask;
-};
-
-} // namespace
-
 void set_reference(canvas& document, layer& object, const ReferenceSettings& settings, int16_t undo_name)
 {
     const ReferenceSettings before = settings_of_reference(object);

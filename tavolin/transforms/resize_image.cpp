@@ -537,10 +537,11 @@ bool resize_mask_alone(cruiser& item, const Resizing& resizing)
 // Pixels may touch more than its scaled bounds, and the mask lies right already.
 void fit_resized_layer(layer& object)
 {
-    layer_mask_channel* const mask = std::exchange(object.layer_mask, nullptr);
-    include_layer_content(object);
-    object.layer_mask = mask;
-    if (mask) {
+    {
+        const MaskPutAside aside(object);
+        include_layer_content(object);
+    }
+    if (layer_mask_channel* const mask = object.layer_mask) {
         mask->mask_area = moved_rect(mask_channel_get_bounds(*mask), -object.bounds.left, -object.bounds.top);
         mask->mask_origin = object.bounds;
     }

@@ -23,14 +23,17 @@
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/transforms/resize_image.h"
 #include "tavolin/transforms/rotation.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_history.h"
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/failing_memory.h"
 
 #include "riplib/picture_database.h"
 
 #include <functional>
 #include <numbers>
+#include <tuple>
 
 namespace
 {
@@ -55,6 +58,14 @@ struct Transforms : DocumentTest {
 
     size_t Steps() const { return document->history.undo.size(); }
 };
+
+std::vector<uint32_t> pixels_of(const picture& from)
+{
+    const Rect whole = from.Whole();
+    std::vector<uint32_t> pixels(size_t(from.height) * size_t(from.width));
+    EXPECT_TRUE(from.pixels->pb_get_rect(&whole, pixels.data()));
+    return pixels;
+}
 
 transform_quad moved(const Rect& rect, double dx, double dy)
 {
@@ -768,4 +779,30 @@ TEST_F(Transforms, TakeGuidesAlong)
     rotate_canvas(30);
     EXPECT_EQ(places(true).size(), 2u);
     expect_all_back();
+}
+
+TEST_F(Transforms, LeaveAllAsItWasWhenMemoryRunsOut)
+{
+    document.reset(new_document(70, 110, "", white, false));
+    set_current_document(document.get());
+    ASSERT_TRUE(create_layer_mask_covering(add_layer({20, 60, 50, 130}, green), document->bounds, 255));
+    make_oval_selection(document.get(), {10, 15, 50, 80}, SelectionMode::Replace);
+    document->SetLayoutGrid({.offset_x = 12, .shown = true});
+    const auto look = [this] { // the selection lies in the document's pixels
+        const auto& object = static_cast<const layer&>(*list_members<cruiser>(document->members).begin());
+        return std::tuple(pixels_of(*document), document->op_rect, document->layout_grid, pixels_of(object),
+                          object.bounds, object.layer_mask != nullptr);
+    };
+    const auto before = look();
+    const size_t steps = Steps();
+    for (const std::function<void()>& command : {std::function<void()>(flip_canvas_horizontal),
+                                                 {[] { rotate_canvas(17); }},
+                                                 {[this] { resize_document(*document, 0.5); }}})
+        try_without_memory([&] { run_event_within_memory(command); },
+                           [&] {
+                               if (Steps() > steps)
+                                   undo_last(true);
+                               ASSERT_TRUE(look() == before);
+                           });
+    memory_ran_out() = false;
 }
