@@ -7,9 +7,9 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/undo/chosen_layers.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace
@@ -41,6 +41,27 @@ std::map<uint64_t, uint64_t> looks_of_layers(canvas& document, uint64_t above)
     return looks;
 }
 
+// Whether these are hidden while this frame is shown, or groups that hold such.
+bool hides_any_of(const movie& shown, const ChosenLayers& chosen)
+{
+    bool any = false;
+    for_each_layer_in(*shown.document, [&](const cruiser& item) {
+        if (!shown.hidden_layers.contains(item.number))
+            return;
+        for (const cruiser* around = &item; around; around = group_around(*around))
+            any =
+                any || around == chosen.current || std::ranges::find(chosen.selected, around) != chosen.selected.end();
+    });
+    return any;
+}
+
+void choose_in_frame(canvas& document, const ChosenLayers& chosen)
+{
+    const ScriptRecordingPause pause;
+    chosen.Choose(document);
+    mark_document_modified(&document, false);
+}
+
 } // namespace
 
 void LayersInFrame::Add(canvas& document, uint64_t above)
@@ -68,9 +89,17 @@ void hide_layers_changed_since(movie& shown)
         item.flags |= cruiser_flag::hidden;
         shown.hidden_layers.insert(item.number);
     });
-    if (!document.current_layer || !shown.hidden_layers.contains(document.current_layer->number))
+    const ChosenLayers chosen(document);
+    if (!hides_any_of(shown, chosen))
         return;
-    const ScriptRecordingPause pause;
-    ChosenLayers().Choose(document);
-    mark_document_modified(&document, false);
+    shown.chosen_elsewhere = chosen;
+    choose_in_frame(document, {});
+}
+
+void choose_layers_again(movie& shown)
+{
+    if (shown.document->current_layer)
+        shown.chosen_elsewhere = {};
+    if (shown.chosen_elsewhere.current && !hides_any_of(shown, shown.chosen_elsewhere))
+        choose_in_frame(*shown.document, std::exchange(shown.chosen_elsewhere, {}));
 }

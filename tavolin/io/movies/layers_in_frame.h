@@ -19,3 +19,6 @@ struct LayersInFrame {
 // layer is hidden meanwhile, and the document itself chosen in its place: else whoever paints there would store it
 // twice.
 void hide_layers_changed_since(movie& shown);
+
+// Whoever turns the pages to and fro goes on with the layers chosen before, once a frame comes that doesn't hide them.
+void choose_layers_again(movie& shown);

@@ -3,6 +3,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/io/movies/frame_stack.h"
 #include "tavolin/io/movies/layers_in_frame.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/upcalls/tracing_paper.h"
 
 #include <algorithm>
@@ -43,6 +44,7 @@ struct movie {
     std::map<int, LayersInFrame> layers_stored;
     LayersInFrame layers_in_pixels;
     std::set<uint64_t> hidden_layers; // by hide_layers_changed_since, until another frame comes
+    ChosenLayers chosen_elsewhere;    // before some of them were hidden
     // And when a picture of its own got all that it holds: kept selections, for example, which frames lack.
     std::optional<uint64_t> change_in_picture;
 

@@ -2,6 +2,9 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/io/movies/movie_commands.h"
+#include "tavolin/io/movies/movie_navigation.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_order.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/selection/selection_floating.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -79,6 +82,23 @@ TEST_F(LayersOverMovies, StayInEachFrameAsTheyWereThere)
     make_rectangle_selection(document, {10, 10, 50, 50}, SelectionMode::Replace);
     ASSERT_TRUE(movie_go_to_frame(shown, 1));
     EXPECT_EQ(StoredPlaces(), "1000 0100 0010 0001") << "to select is no work on a frame";
+}
+
+TEST_F(LayersOverMovies, AreChosenAgainWhereTheyStandAfterAGroupWasMoved)
+{
+    layer* const title = AddTitle(50);
+    choose_layer(document, title);
+    group_selected_layers();
+    cruiser* const group = document->current_layer;
+    ASSERT_EQ(title->holder, group);
+    ASSERT_TRUE(movie_go_to_frame_and_follow(1));
+    Pan(title);
+    ASSERT_TRUE(movie_go_to_frame_and_follow(0));
+    EXPECT_TRUE(title->IsHidden());
+    EXPECT_EQ(document->current_layer, nullptr) << "who moves or paints there would change what isn't seen";
+    ASSERT_TRUE(movie_go_to_frame_and_follow(1));
+    EXPECT_FALSE(title->IsHidden());
+    EXPECT_EQ(document->current_layer, group);
 }
 
 TEST_F(LayersOverMovies, GetIntoEachFrameThatIsPassedOnce)
