@@ -1,10 +1,13 @@
 #include "tavolin/io/movies/layers_in_frame.h"
 
+#include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/io/formats/shown_rows.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/scripts/script_commands.h"
 
@@ -55,6 +58,28 @@ bool hides_any_of(const movie& shown, const ChosenLayers& chosen)
     return any;
 }
 
+void copy_pixels(const picture& from, const picture& to)
+{
+    std::vector<uint32_t> row(size_t(from.width));
+    for (int v = 0; v < from.height; ++v) {
+        from.pixels->pb_get(v, 0, from.width, row.data());
+        to.pixels->pb_put(v, 0, from.width, row.data());
+    }
+}
+
+bool looks_as_stored(canvas& document, const FrameStack& frames)
+{
+    std::vector<uint32_t> shown(size_t(document.width)), stored = shown;
+    reset_impasto_row_cache();
+    for (int v = 0; v < document.height; ++v) {
+        read_shown_row(document, v, shown);
+        frames.GetRow(v, stored.data());
+        if (shown != stored)
+            return false;
+    }
+    return true;
+}
+
 void choose_in_frame(canvas& document, const ChosenLayers& chosen)
 {
     const ScriptRecordingPause pause;
@@ -102,4 +127,40 @@ void choose_layers_again(movie& shown)
         shown.chosen_elsewhere = {};
     if (shown.chosen_elsewhere.current && !hides_any_of(shown, shown.chosen_elsewhere))
         choose_in_frame(*shown.document, std::exchange(shown.chosen_elsewhere, {}));
+}
+
+void keep_canvas_below_layers(movie& left)
+{
+    if (left.loaded_frame != left.last_worked_on)
+        return;
+    canvas& document = *left.document;
+    bool any = false, holds_one = false;
+    for_each_layer_in(document, [&](const cruiser& item) {
+        any = any || !item.IsHidden();
+        holds_one = holds_one || (!item.IsHidden() && left.layers_in_pixels.looks.contains(item.number));
+    });
+    if (!any || holds_one)
+        return;
+    if (!left.canvas_below)
+        left.canvas_below.reset(new_layer(document.height, document.width, document.paper_color));
+    if (!left.canvas_below)
+        return;
+    copy_pixels(document, *left.canvas_below);
+    left.frame_of_canvas_below = left.loaded_frame;
+}
+
+void lift_layers_off_frame(movie& shown)
+{
+    canvas& document = *shown.document;
+    if (!shown.canvas_below || shown.frame_of_canvas_below != shown.loaded_frame || list_is_empty(&document.members))
+        return;
+    const OwnedCruiser<layer> stored(new_layer(document.height, document.width, document.paper_color));
+    if (!stored)
+        return;
+    copy_pixels(document, *stored);
+    copy_pixels(*shown.canvas_below, document);
+    if (looks_as_stored(document, *shown.frames))
+        shown.layers_in_pixels = {};
+    else
+        copy_pixels(*stored, document);
 }

@@ -22,3 +22,8 @@ void hide_layers_changed_since(movie& shown);
 
 // Whoever turns the pages to and fro goes on with the layers chosen before, once a frame comes that doesn't hide them.
 void choose_layers_again(movie& shown);
+
+// Frames are stored with their layers. The one worked on last gets its canvas and layers apart again when it comes
+// back and both still look as it was stored: a layer that is moved there then leaves nothing behind.
+void keep_canvas_below_layers(movie& left); // before the pixels of another frame come
+void lift_layers_off_frame(movie& shown);   // after they came

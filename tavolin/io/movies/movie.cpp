@@ -279,6 +279,7 @@ bool movie_read_frame(movie* source, int frame, picture* target)
     canvas* const document = target == source->document ? source->document : nullptr;
     if (document) {
         movie_keep_own_layers(*source);
+        keep_canvas_below_layers(*source);
         forget_history(*document);
         drop_other_planes(*document);
         source->loaded_frame = frame;
@@ -359,8 +360,10 @@ bool movie_write_frame(movie* target, int frame)
     LayersInFrame& stored = target->layers_stored[place] = target->layers_in_pixels;
     stored.newest = newest_layer(*document);
     stored.Add(*document, newest_left_out);
-    if (is_whole)
+    if (is_whole) {
         target->layers_in_pixels.newest = 0; // the frame has got them as they stand now, and keeps them
+        target->last_worked_on = place;
+    }
     mark_document_modified(document, false);
     follow_new_frame(*target, frame, place);
     return true;
@@ -429,6 +432,7 @@ bool movie_show_frame(movie* shown, int frame, bool blank)
         if (!movie_read_frame(shown, frame, &document))
             return false;
         hide_layers_changed_since(*shown);
+        lift_layers_off_frame(*shown);
     } else {
         movie_keep_own_layers(*shown);
         forget_history(document);

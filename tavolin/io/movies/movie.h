@@ -45,6 +45,9 @@ struct movie {
     LayersInFrame layers_in_pixels;
     std::set<uint64_t> hidden_layers; // by hide_layers_changed_since, until another frame comes
     ChosenLayers chosen_elsewhere;    // before some of them were hidden
+    OwnedCruiser<layer> canvas_below; // see keep_canvas_below_layers; null: none yet
+    int frame_of_canvas_below = -1;
+    int last_worked_on = -1; // a frame that is only passed may get layers, too
     // And when a picture of its own got all that it holds: kept selections, for example, which frames lack.
     std::optional<uint64_t> change_in_picture;
 

@@ -84,6 +84,22 @@ TEST_F(LayersOverMovies, StayInEachFrameAsTheyWereThere)
     EXPECT_EQ(StoredPlaces(), "1000 0100 0010 0001") << "to select is no work on a frame";
 }
 
+TEST_F(LayersOverMovies, AreMovedOnInTheFrameThatWasWorkedOnLast)
+{
+    layer* const title = AddTitle(50);
+    for (const int frame : {1, 0, 1}) {
+        ASSERT_TRUE(movie_go_to_frame(shown, frame));
+        if (frame == 1)
+            Pan(title);
+    }
+    shown->clear_new_frames = false;
+    for (const int frame : {0, 3, 1, frame_count}) // a copy
+        ASSERT_TRUE(movie_go_to_frame(shown, frame));
+    Pan(title);
+    ASSERT_TRUE(movie_store_current_frame(shown));
+    EXPECT_EQ(StoredPlaces(), "1000 0010 0000 0010 0001");
+}
+
 TEST_F(LayersOverMovies, AreChosenAgainWhereTheyStandAfterAGroupWasMoved)
 {
     layer* const title = AddTitle(50);
