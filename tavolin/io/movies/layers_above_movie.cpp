@@ -22,7 +22,6 @@ void LayersAboveMovie::LeaveAllInFrame(movie& shown, UndoMarker before) const
     if (list_is_empty(&document.members) || !undo_rollback_to(document, before))
         return;
     RemoveOthers(document, document);
-    shown.layers_stored[shown.current_frame].Add(document, 0); // and more, that was painted there
     ShowStoredFrame(shown);
 }
 

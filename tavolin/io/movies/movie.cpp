@@ -279,11 +279,11 @@ bool movie_read_frame(movie* source, int frame, picture* target)
     canvas* const document = target == source->document ? source->document : nullptr;
     if (document) {
         movie_keep_own_layers(*source);
-        keep_canvas_below_layers(*source);
         forget_history(*document);
         drop_other_planes(*document);
         source->loaded_frame = frame;
-        source->layers_in_pixels = source->layers_stored[frame];
+        const std::vector<uint64_t>& stored = source->newest_stored;
+        source->newest_in_pixels = size_t(frame) < stored.size() ? stored[size_t(frame)] : 0;
     }
     copy_frame(*source->frames, *target);
     if (document)
@@ -342,8 +342,7 @@ bool movie_write_frame(movie* target, int frame)
     const uint32_t failures = ITileManager::instance().GetFailures();
     const bool is_new = frame == target->FrameCount();
     const bool is_whole = is_new || unsaved_work(*document) == UnsavedWork::Picture;
-    const uint64_t newest_left_out = is_whole ? 0 : target->layers_in_pixels.newest;
-    put_shown_rows(*target, newest_left_out);
+    put_shown_rows(*target, is_whole ? 0 : target->newest_in_pixels);
     if (ITileManager::instance().GetFailures() != failures || has_lost_pixels(*document)) {
         if (!ask_about_file(L"Replace by incomplete picture", target->frames->Path()))
             return false;
@@ -357,13 +356,10 @@ bool movie_write_frame(movie* target, int frame)
         return false;
     }
     const int place = is_new ? target->FrameCount() - 1 : frame;
-    LayersInFrame& stored = target->layers_stored[place] = target->layers_in_pixels;
-    stored.newest = newest_layer(*document);
-    stored.Add(*document, newest_left_out);
-    if (is_whole) {
-        target->layers_in_pixels.newest = 0; // the frame has got them as they stand now, and keeps them
-        target->last_worked_on = place;
-    }
+    target->newest_stored.resize(size_t(target->FrameCount()));
+    target->newest_stored[size_t(place)] = newest_layer(*document);
+    if (is_whole)
+        target->newest_in_pixels = 0; // the frame has got them as they stand now, and keeps them
     mark_document_modified(document, false);
     follow_new_frame(*target, frame, place);
     return true;
@@ -373,9 +369,10 @@ namespace
 {
 
 // Layers stand over every frame that is shown, and become part of it.
-bool layers_are_new(movie& shown)
+bool layers_are_new(const movie& shown)
 {
-    const uint64_t newest_stored = shown.layers_stored[shown.current_frame].newest;
+    const auto frame = size_t(shown.current_frame);
+    const uint64_t newest_stored = frame < shown.newest_stored.size() ? shown.newest_stored[frame] : 0;
     bool any = false;
     for_each_layer_in(*shown.document,
                       [&](const cruiser& item) { any = any || (!item.IsHidden() && item.number > newest_stored); });
@@ -431,16 +428,12 @@ bool movie_show_frame(movie* shown, int frame, bool blank)
     if (frame != shown->FrameCount()) {
         if (!movie_read_frame(shown, frame, &document))
             return false;
-        hide_layers_changed_since(*shown);
-        lift_layers_off_frame(*shown);
     } else {
         movie_keep_own_layers(*shown);
         forget_history(document);
         if (blank && shown->clear_new_frames) {
             drop_other_planes(document);
             fill_picture_rect(&document, document.Whole(), document.paper_color | unselected, true, false);
-            shown->layers_in_pixels = {};
-            hide_layers_changed_since(*shown);
         }
         mark_document_modified(&document, false);
     }
@@ -466,11 +459,12 @@ bool movie_rearrange_frames(movie& changed, const std::vector<FrameStack::Frame>
     const bool is_changed = changed.frames->Rearrange(frames, changed.document->paper_color | unselected);
     follow_file(changed, place);
     if (is_changed) {
-        std::map<int, LayersInFrame> stored;
-        for (size_t i = 0; i < frames.size(); ++i)
-            if (!frames[i].other && !frames[i].blank)
-                stored[int(i)] = changed.layers_stored[frames[i].index];
-        changed.layers_stored = std::move(stored);
+        std::vector<uint64_t> stored;
+        for (const FrameStack::Frame& frame : frames) {
+            const bool is_own = !frame.other && !frame.blank && size_t(frame.index) < changed.newest_stored.size();
+            stored.push_back(is_own ? changed.newest_stored[size_t(frame.index)] : 0);
+        }
+        changed.newest_stored = std::move(stored);
         return true;
     }
     show_alert_message(message_not_saved);

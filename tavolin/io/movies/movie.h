@@ -2,16 +2,12 @@
 
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/io/movies/frame_stack.h"
-#include "tavolin/io/movies/layers_in_frame.h"
-#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/upcalls/tracing_paper.h"
 
 #include <algorithm>
 #include <cstdint>
-#include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <vector>
 
 struct canvas;
@@ -39,15 +35,11 @@ struct movie {
     std::vector<ShownFrame> slots; // 2 to 5
     int current_slot;              // the document's
 
-    // A frame gets each layer once, when it is first stored with it; later only by work on that frame itself. This is
-    // what each frame got, and what the document's pixels hold, which were read from one of them.
-    std::map<int, LayersInFrame> layers_stored;
-    LayersInFrame layers_in_pixels;
-    std::set<uint64_t> hidden_layers; // by hide_layers_changed_since, until another frame comes
-    ChosenLayers chosen_elsewhere;    // before some of them were hidden
-    OwnedCruiser<layer> canvas_below; // see keep_canvas_below_layers; null: none yet
-    int frame_of_canvas_below = -1;
-    int last_worked_on = -1; // a frame that is only passed may get layers, too
+    // A frame gets each layer once, when it is first stored with it; later only by work on that frame itself. These are
+    // the newest layers that there were when each was stored, and that of the one that the document's pixels were read
+    // from; 0: they hold no layers.
+    std::vector<uint64_t> newest_stored;
+    uint64_t newest_in_pixels = 0;
     // And when a picture of its own got all that it holds: kept selections, for example, which frames lack.
     std::optional<uint64_t> change_in_picture;
 

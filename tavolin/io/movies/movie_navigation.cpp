@@ -78,7 +78,6 @@ bool movie_go_to_frame_and_follow(int frame, bool blank)
     keep_clone_distance(*shown);
     if (!movie_go_to_frame(shown, frame, blank))
         return false;
-    choose_layers_again(*shown);
     clone_source_follow(*shown);
     update_last_effect_items();
     return true;

@@ -2,9 +2,6 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/io/movies/movie_commands.h"
-#include "tavolin/io/movies/movie_navigation.h"
-#include "tavolin/layers/layer_changes.h"
-#include "tavolin/layers/layer_order.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/selection/selection_floating.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -84,39 +81,6 @@ TEST_F(LayersOverMovies, StayInEachFrameAsTheyWereThere)
     EXPECT_EQ(StoredPlaces(), "1000 0100 0010 0001") << "to select is no work on a frame";
 }
 
-TEST_F(LayersOverMovies, AreMovedOnInTheFrameThatWasWorkedOnLast)
-{
-    layer* const title = AddTitle(50);
-    for (const int frame : {1, 0, 1}) {
-        ASSERT_TRUE(movie_go_to_frame(shown, frame));
-        if (frame == 1)
-            Pan(title);
-    }
-    shown->clear_new_frames = false;
-    for (const int frame : {0, 3, 1, frame_count}) // a copy
-        ASSERT_TRUE(movie_go_to_frame(shown, frame));
-    Pan(title);
-    ASSERT_TRUE(movie_store_current_frame(shown));
-    EXPECT_EQ(StoredPlaces(), "1000 0010 0000 0010 0001");
-}
-
-TEST_F(LayersOverMovies, AreChosenAgainWhereTheyStandAfterAGroupWasMoved)
-{
-    layer* const title = AddTitle(50);
-    choose_layer(document, title);
-    group_selected_layers();
-    cruiser* const group = document->current_layer;
-    ASSERT_EQ(title->holder, group);
-    ASSERT_TRUE(movie_go_to_frame_and_follow(1));
-    Pan(title);
-    ASSERT_TRUE(movie_go_to_frame_and_follow(0));
-    EXPECT_TRUE(title->IsHidden());
-    EXPECT_EQ(document->current_layer, nullptr) << "who moves or paints there would change what isn't seen";
-    ASSERT_TRUE(movie_go_to_frame_and_follow(1));
-    EXPECT_FALSE(title->IsHidden());
-    EXPECT_EQ(document->current_layer, group);
-}
-
 TEST_F(LayersOverMovies, GetIntoEachFrameThatIsPassedOnce)
 {
     AddTitle(50)->flags |= cruiser_flag::hidden;
@@ -169,10 +133,6 @@ TEST_F(LayersOverMovies, AreInTheFirstFrameOnceWhenAScriptMovesThem)
         return true;
     });
     EXPECT_EQ(StoredPlaces(), "0100 0010 0001 0000");
-    Use(PlainBrush());
-    Stroke({At(420, 110), At(490, 110)});
-    LookAtAll();
-    EXPECT_EQ(StoredPlaces(), "0100 0010 0001 0000") << "fifth place";
 }
 
 TEST_F(LayersOverMovies, LeaveARectangleSelectedInAllFrames)
