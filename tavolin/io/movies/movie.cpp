@@ -414,7 +414,8 @@ void movie_keep_own_layers(movie& shown)
     }
     chosen.Choose(document);
     forget_history(document);
-    mark_document_modified(&document, modified);
+    if (!modified)
+        mark_document_modified(&document, false);
 }
 
 bool movie_go_to_frame(movie* shown, int frame, bool blank)
