@@ -113,12 +113,12 @@ bool ends_line(wchar_t code)
     return (code >= L'\n' && code <= L'\r') || code == 0x85 || code == 0x2028 || code == 0x2029;
 }
 
-// They tell others where lines may end, which way letters run, and how those look.
+// They tell others where lines may end, and how letters look. Marks for the way in which letters run stay: lines are
+// laid out by them.
 bool is_never_seen(wchar_t code)
 {
-    constexpr std::pair<wchar_t, wchar_t> ranges[] = {{0xAD, 0xAD},     {0x200B, 0x200B}, {0x200E, 0x200F},
-                                                      {0x202A, 0x202E}, {0x2060, 0x206F}, {0xFE00, 0xFE0F},
-                                                      {0xFEFF, 0xFEFF}};
+    constexpr std::pair<wchar_t, wchar_t> ranges[] = {{0xAD, 0xAD},     {0x200B, 0x200B}, {0x2060, 0x2065},
+                                                      {0x206A, 0x206F}, {0xFE00, 0xFE0F}, {0xFEFF, 0xFEFF}};
     return std::ranges::any_of(ranges, [=](const auto& range) { return code >= range.first && code <= range.second; });
 }
 

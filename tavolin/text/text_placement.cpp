@@ -99,6 +99,8 @@ void CTextPlacement::LayLine(const Selection& line, double baseline)
                 m_missing_letter = true;
                 continue;
             }
+            if (laid.advance == 0 && outline_of_glyph(*m_spacing.font, laid.number).contours.empty())
+                continue; // a mark that tells which way letters run gets no tracking
             const size_t index = line.start + laid.letter, carrier = line.start + laid.carrier;
             if (m_glyphs.size() > first_glyph && m_glyphs.back().carrier != carrier)
                 pen += Tracking();
@@ -115,8 +117,16 @@ void CTextPlacement::LayLine(const Selection& line, double baseline)
     std::stable_sort(m_glyphs.begin() + ptrdiff_t(first_glyph), m_glyphs.end(),
                      [](const PlacedGlyph& a, const PlacedGlyph& b) { return a.letter < b.letter; });
 
-    // Letters without a glyph, and the break that ends the line, stand behind what is before them.
+    // Letters without a glyph, and the break that ends the line, stand behind what is before them. Those that begin the
+    // line stand before the first that has one.
     const double shift = -pen * int(m_spacing.justification) / 2;
+    const size_t first_placed = line.start + size_t(std::ranges::find(is_placed, true) - is_placed.begin());
+    PlacedLetter before_first;
+    if (first_placed < line.end) {
+        before_first.position.x = PlaceOf(first_placed).x;
+        before_first.leftwards = m_letters[first_placed].leftwards;
+    }
+    before_first.position.x += shift;
     for (size_t i = line.start; i < std::min(line.end + 1, Count()); ++i) {
         PlacedLetter& letter = m_letters[i];
         letter.position.y = baseline;
@@ -124,8 +134,9 @@ void CTextPlacement::LayLine(const Selection& line, double baseline)
             letter.position.x += shift;
             continue;
         }
-        letter.position.x = i > line.start ? BehindLetter(m_letters[i - 1]) : shift;
-        letter.leftwards = i > line.start && m_letters[i - 1].leftwards;
+        const PlacedLetter& neighbour = i > line.start ? m_letters[i - 1] : before_first;
+        letter.position.x = BehindLetter(neighbour);
+        letter.leftwards = neighbour.leftwards;
         letter.advance = 0;
     }
 }

@@ -126,6 +126,21 @@ TEST_F(TextLayers, LeaveOutWhatOfficeProgramsPutBetweenLetters)
     EXPECT_FALSE(Text().placement.TellMissingLetter());
 }
 
+TEST_F(TextLayers, KeepMarksThatTellWhichWayTheirLettersRun)
+{
+    Change([](LetterStyle& style) { style.tracking = 0.5f; });
+    Type(L"ab");
+    const TextRect without_mark = Text().outline_bounds;
+    text_set_string(Text(), L"a\x200E" // as a file is read
+                            L"b");
+    EXPECT_EQ(Text().placement.Count(), 3u);
+    EXPECT_EQ(Text().outline_bounds.right, without_mark.right) << "tracking beside the mark";
+    const std::wstring phone = L"\x2067טלפון\x2069 \x200E+972-3-555";
+    select_all_text(*layer);
+    paste_text_string(*layer, phone);
+    EXPECT_EQ(Text().placement.Text(), phone);
+}
+
 TEST_F(TextLayers, TakeNoMoreLettersThanScriptsCount)
 {
     Type(L"ab");
