@@ -3,7 +3,10 @@
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/undo/counted_steps.h"
 #include "tavolin/undo/undo_stack_entry.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -65,8 +68,10 @@ base_undo_stack_entry* UndoHistory::LastRedoEntry()
 
 void UndoHistory::Trim()
 {
-    while (!undo.empty() && undo.size() >= size_t(undo_steps_kept()))
-        undo.pop_back();
+    CountedSteps steps;
+    const auto too_old =
+        std::ranges::find_if(undo, [&](const auto& step) { return steps.Add(*step) > undo_steps_kept(); });
+    undo.erase(too_old, undo.end());
 }
 
 void UndoHistory::ClearRedo()
@@ -79,7 +84,6 @@ void UndoHistory::OpenGroup(int16_t name_id, std::wstring display_name)
     if (m_depth++ > 0)
         return;
     ClearRedo();
-    Trim();
     m_open_group = std::make_unique<group_undo_stack_entry>();
     m_open_group->name_id = name_id;
     m_open_group->display_name = std::move(display_name);
@@ -105,8 +109,10 @@ int UndoHistory::EndGroup(bool keep)
         if (group->name_id > 0)
             member->name_id = group->name_id;
     }
-    if (keep && !group->members.empty())
+    if (keep && !group->members.empty()) {
         undo.push_front(std::move(group));
+        Trim();
+    }
     publish_undo_state();
     return 0;
 }

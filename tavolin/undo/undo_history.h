@@ -50,7 +50,7 @@ public:
     base_undo_stack_entry* LastUndoEntry();
     base_undo_stack_entry* LastRedoEntry();
 
-    // Makes room for one more step below the undo level limit.
+    // Gives up the oldest steps beyond the undo level limit.
     void Trim();
     void ClearRedo();
 

@@ -8,6 +8,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/lost_pixels.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/undo/counted_steps.h"
 #include "tavolin/undo/selection_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
@@ -71,12 +72,12 @@ std::unique_ptr<undo_stack_entry> begin_step(canvas* document, picture* target, 
 undo_stack_entry* push_step(std::unique_ptr<undo_stack_entry> step)
 {
     UndoHistory& history = step->document->history;
+    open_step = step.get();
+    history.Active().push_front(std::move(step));
     if (!history.InGroup()) {
         history.ClearRedo();
         history.Trim();
     }
-    open_step = step.get();
-    history.Active().push_front(std::move(step));
     return open_step;
 }
 
@@ -145,6 +146,17 @@ bool give_up_oldest_step(canvas* document)
         }
     }
     return false;
+}
+
+int counted_steps(const UndoHistory& history)
+{
+    CountedSteps steps;
+    int count = 0;
+    for (const auto& step : history.redo | std::views::reverse)
+        count = steps.Add(*step);
+    for (const auto& step : history.undo)
+        count = steps.Add(*step);
+    return count;
 }
 
 } // namespace
@@ -423,8 +435,7 @@ void set_undo_max_level(int16_t level)
 {
     max_level = std::clamp<int16_t>(level, 1, greatest_undo_level);
     if (canvas* const document = current_document()) {
-        const UndoHistory& history = document->history;
-        while (history.undo.size() + history.redo.size() > size_t(max_level) && give_up_oldest_step(document)) {
+        while (counted_steps(document->history) > max_level && give_up_oldest_step(document)) {
         }
         publish_undo_state();
     }

@@ -14,6 +14,8 @@
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/text/text_layers.h"
+#include "tavolin/text/text_typing.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/memory_shortage.h"
@@ -338,6 +340,23 @@ TEST_F(UndoSteps, AreKeptUpToALimit)
     undo_last(false);
     EXPECT_TRUE(free_memory_for_tiles()); // the undone step
     EXPECT_FALSE(free_memory_for_tiles());
+    set_undo_max_level(32);
+}
+
+TEST_F(UndoSteps, StayWhenALineOfTextComesAfterThem)
+{
+    set_undo_max_level(3);
+    Stroke({At(100, 20), At(100, 280)});
+    add_text_layer(*document, {50 << 16, 100 << 16});
+    for (int i = 0; i < 5; ++i)
+        text_layer_insert(document, L'a');
+    undo_last(false);
+    undo_last(false);
+    set_undo_max_level(3); // as preferences do that are closed
+    EXPECT_EQ(document->history.undo.size(), 5u);
+    EXPECT_EQ(document->history.redo.size(), 2u);
+    set_undo_max_level(2);
+    EXPECT_EQ(document->history.undo.size(), 4u) << "the stroke";
     set_undo_max_level(32);
 }
 
