@@ -12,6 +12,7 @@
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/command_request.h"
 #include "tavolin/upcalls/selections.h"
@@ -24,7 +25,7 @@ namespace
 {
 
 constexpr uint16_t translate_opcode = 291;
-constexpr int16_t move_name = translate_opcode; // of the undo step
+constexpr int16_t move_name = translate_opcode, layers_moved = 32; // undo steps
 
 // What moves away leaves unselected pixels.
 void offset_selection_mask(canvas& document, const Rect& from, int dh, int dv)
@@ -113,12 +114,20 @@ void move_selection(const CommandRequest& request, int dh, int dv)
         const int moved = int(std::lround(steps * pixel));
         return moved == 0 ? (steps > 0) - (steps < 0) : moved;
     };
-    if (keys_reach_points(*document))
+    if (keys_reach_points(*document)) {
         move_selected_points_by(*document, {in_picture(dh) * 65536, in_picture(dv) * 65536});
-    else if (document->current_layer)
-        move_selected_layers(*document, in_picture(dh), in_picture(dv), request.IsRepeatedKey());
-    else if (!picture_has_selection(document) && !request.IsRepeatedKey())
-        message_box_by_key("Nothing Chosen");
+        return;
+    }
+    const bool moves_layers = document->current_layer, goes_on = request.IsRepeatedKey();
+    if (!moves_layers && !picture_has_selection(document)) {
+        if (!goes_on)
+            message_box_by_key("Nothing Chosen");
+        return;
+    }
+    const int16_t name = moves_layers ? layers_moved : move_name;
+    const RecordedAsOneStep step(int16_t(goes_on ? -name : name));
+    if (moves_layers)
+        move_selected_layers(*document, in_picture(dh), in_picture(dv), goes_on);
     else
-        translate_selection(document, in_picture(dh), in_picture(dv), request.IsRepeatedKey());
+        translate_selection(document, in_picture(dh), in_picture(dv), goes_on);
 }

@@ -5,6 +5,7 @@
 #include "tests/platform/toolbox/toolbox_session.h"
 #include "tests/tavolin/document/document_fixture.h"
 
+#include "platform/drawing/graphics.h"
 #include "platform/screen/back_end.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alert_silence.h"
@@ -28,11 +29,13 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/selection/deletion.h"
+#include "tavolin/selection/selection_moves.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/command_request.h"
 
 namespace
 {
@@ -263,3 +266,27 @@ TEST_F(LayerDragging, BesideAllLayersItDrawsTheBand)
 }
 
 } // namespace
+
+TEST_F(LayerDragging, RecordingsUndoAHeldArrowKeyAtOnce)
+{
+    session_init();
+    select_shape(document.get(), Path().Rectangle({50, 60, 100, 80}), SelectionMode::Replace);
+    for (cruiser* const current : {static_cast<cruiser*>(moved), static_cast<cruiser*>(nullptr)}) {
+        set_current_layer(document.get(), current);
+        const Rect layer_before = moved->bounds, selection_before = document->mask_bounds;
+        const std::unique_ptr<ScriptSession> recorded =
+            session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        recorded->live = true;
+        CommandRequest request;
+        for (const uint16_t what : {keyDown, autoKey, autoKey, keyDown, autoKey}) {
+            request.key.what = what;
+            move_selection(request, 10, 0);
+        }
+        undo_last(false);
+        undo_last(false);
+        session_finish(*recorded);
+        ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
+        EXPECT_EQ(moved->bounds, layer_before);
+        EXPECT_EQ(document->mask_bounds, selection_before);
+    }
+}
