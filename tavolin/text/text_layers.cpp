@@ -45,15 +45,15 @@ void remove_empty_text_layer(canvas& document)
 
 text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment alignment)
 {
+    // Before another text becomes current, whose style the controls show.
+    LetterStyle style = alignment == TextAlignment::Left ? plain_text_style() : style_of_new_texts();
+    if (alignment == TextAlignment::Left)
+        style.Justify(0);
     const ChosenLayers left = leave_current_layer(document);
     text_cruiser* const made = new_text_layer(place, &document);
     if (!made)
         return nullptr;
-    if (alignment == TextAlignment::Left) {
-        LetterStyle style = plain_text_style();
-        style.Justify(0);
-        set_text_style(*made->text, style);
-    }
+    set_text_style(*made->text, style);
     DocumentChange change(document);
     prepare_undo_layers(int16_t(TextOpcode::Create), &document);
     put_layer(*made, top_of(document));

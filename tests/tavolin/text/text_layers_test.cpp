@@ -74,6 +74,19 @@ TEST_F(TextLayers, BeginAsTheControlsSay)
     EXPECT_EQ(shadow_of_new(), TextShadow::None);
 }
 
+TEST_F(TextLayers, BeginAsTheControlsSayAlsoWhenTheFirstPlaceWasWrong)
+{
+    Type(L"a");
+    add_text_layer(*document, {50 << 16, 200 << 16});
+    Change([](LetterStyle& style) {
+        style.point_size = 40;
+        style.Justify(1);
+    });
+    const LetterStyle& style = add_text_layer(*document, {90 << 16, 200 << 16})->text->style;
+    EXPECT_EQ(style.point_size, 40);
+    EXPECT_EQ(style.justification, 1);
+}
+
 TEST_F(TextLayers, ShowWhatIsTypedAndUndoItLetterByLetter)
 {
     const auto empty = Pixels();
