@@ -73,6 +73,23 @@ size_t caret_after(const CTextPlacement& placement, size_t caret, CaretKey key, 
     return caret;
 }
 
+// Of the selection, when keys change it: the end away from where it began.
+size_t moving_end(const text_block& text)
+{
+    const CTextPlacement::Selection& selection = text.placement.Selected();
+    return text.selection_anchor == selection.Last() ? selection.First() : selection.Last();
+}
+
+// In lines that run leftwards, as Hebrew and Arabic ones, the next letter stands to the left.
+CaretKey key_in_line(const text_block& text, CaretKey key)
+{
+    const CTextPlacement& placement = text.placement;
+    const CTextPlacement::Selection line = placement.LineAround(moving_end(text));
+    if (placement.PlaceOf(line.end).x >= placement.PlaceOf(line.start).x)
+        return key;
+    return key == CaretKey::Left ? CaretKey::Right : key == CaretKey::Right ? CaretKey::Left : key;
+}
+
 void apply_key(canvas* document, const EventRecord& event)
 {
     const uint32_t key = event.message & 0xFF;
@@ -164,6 +181,7 @@ void text_layer_move_caret(canvas* document, CaretKey key, CaretStep step)
         return;
     const CTextPlacement& placement = layer->text->placement;
     const CTextPlacement::Selection selection = placement.Selected();
+    key = key_in_line(*layer->text, key);
     const bool back = key == CaretKey::Left || key == CaretKey::Up || key == CaretKey::Home;
     size_t caret = back ? selection.First() : selection.Last();
     if (selection.IsCaret() || step == CaretStep::Word || (key != CaretKey::Left && key != CaretKey::Right))
@@ -171,16 +189,16 @@ void text_layer_move_caret(canvas* document, CaretKey key, CaretStep step)
     select_in_text(*layer, caret, caret);
 }
 
-// The end that moves is the one away from where the selection began.
 void text_layer_extend_selection(canvas* document, CaretKey key, CaretStep step)
 {
     text_cruiser* const layer = edited_layer(document);
     if (!layer)
         return;
     const CTextPlacement& placement = layer->text->placement;
-    const size_t start = placement.Selected().First(), end = placement.Selected().Last();
-    const size_t anchor = layer->text->selection_anchor == end ? end : start;
-    extend_selection_in_text(*layer, anchor, caret_after(placement, anchor == start ? end : start, key, step));
+    const CTextPlacement::Selection& selection = placement.Selected();
+    const size_t moving = moving_end(*layer->text);
+    const size_t anchor = moving == selection.Last() ? selection.First() : selection.Last();
+    extend_selection_in_text(*layer, anchor, caret_after(placement, moving, key_in_line(*layer->text, key), step));
 }
 
 bool text_key_down(const EventRecord& event)

@@ -199,6 +199,31 @@ TEST_F(TextLayers, TheCaretGoesWhereItsKeysSay)
     }
 }
 
+TEST_F(TextLayers, TheCaretGoesWhereItsKeysPointInHebrewToo)
+{
+    Change([](LetterStyle& style) { style.font = find_text_font(L"DejaVu Sans"); });
+    paste_text_string(*layer, L"two words\r\x200Fשלום עולם");
+    const CTextPlacement::Selection& selected = Text().placement.Selected();
+    const auto goes_left = [&](CaretKey key, CaretStep step) {
+        select_in_text(*layer, 13, 13);
+        const double before = Text().placement.CaretPosition().x;
+        text_layer_move_caret(document.get(), key, step);
+        return Text().placement.CaretPosition().x < before;
+    };
+    for (const CaretStep step : {CaretStep::Letter, CaretStep::Word}) {
+        EXPECT_TRUE(goes_left(CaretKey::Left, step));
+        EXPECT_FALSE(goes_left(CaretKey::Right, step));
+    }
+    select_in_text(*layer, 13, 13);
+    text_layer_extend_selection(document.get(), CaretKey::Left);
+    text_layer_extend_selection(document.get(), CaretKey::Left);
+    EXPECT_EQ(selected, (CTextPlacement::Selection{13, 15}));
+    text_layer_move_caret(document.get(), CaretKey::Right);
+    EXPECT_EQ(selected, (CTextPlacement::Selection{13, 13}));
+    text_layer_delete_word(document.get(), CaretKey::Left);
+    EXPECT_EQ(Text().placement.Text(), L"two words\rום עולם") << "what was typed before";
+}
+
 TEST_F(TextLayers, LieWhereTheyDidWhenTheCaretMovesAmongEmptyLines)
 {
     Type(L"\r\r");
