@@ -429,6 +429,13 @@ TEST_F(TextsOnScreen, KeysGoToTextsThatAreSeenUntilEscape)
     Drag(letter, letter);
     EXPECT_TRUE(text_key_down(event));
     EXPECT_EQ(layer->text->placement.Text(), L"aaa");
+
+    document_key_down(escape);
+    choose_layer(document, layer);
+    EXPECT_FALSE(text_key_down(event));
+    add_text_layer(*document, {100 << 16, 50 << 16});
+    choose_layer(document, layer);
+    EXPECT_TRUE(text_key_down(event)) << "it was left for another one";
 }
 
 TEST_F(TextsOnScreen, KeysGoOnFromWhereTheMouseBeganToSelect)
