@@ -215,6 +215,7 @@ void clipboard_contents::Clear()
 {
     release_cruiser(std::exchange(item, nullptr));
     source_document = nullptr;
+    source_area = {};
     color_settings.reset();
     impasto_map.reset();
     if (!list_is_empty(&paths))
@@ -231,6 +232,7 @@ void clipboard_contents::Take(cruiser* copied, canvas* source)
     source_document = source;
     if (!source)
         return;
+    source_area = source->Whole();
     if (source->color_document) {
         color_settings = std::make_shared<CMDocument>();
         color_settings->CopySettingsFrom(*source->color_document);

@@ -28,6 +28,7 @@ public:
     uint32_t serial = 0;     // no two copies have the same
 
     canvas* source_document = nullptr; // null also once that is closed
+    Rect source_area = {};             // of that document when it was copied
     std::shared_ptr<CMDocument> color_settings;
     std::shared_ptr<CEmap> impasto_map; // when its relief is seen
     frisket_list paths;                 // of the selection, from the item's corner on

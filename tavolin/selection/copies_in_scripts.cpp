@@ -42,6 +42,7 @@ bool unpack_copy(const std::string& name)
     clipboard_contents& copied = get_clipboard_contents();
     copied.Take(found.object.release(), found.settings.get());
     copied.source_document = nullptr;
+    copied.source_area = {};
     frisket_list_copy(copied.paths, found.settings->friskets);
     return true;
 }

@@ -58,15 +58,6 @@ Point limited_corner(int left, int top, const Rect& bounds)
             int16_t(std::clamp(left, -farthest, farthest - std::min(rect_width(bounds), farthest)))};
 }
 
-// A layer reaches all over its picture, and further where strokes went beyond the edge.
-bool covers_picture_of_this_size(const canvas& document, const Rect& bounds)
-{
-    const canvas* const from = get_clipboard_contents().source_document;
-    const int wider = rect_width(bounds) - document.width, higher = rect_height(bounds) - document.height;
-    const bool is_same_size = from && from->width == document.width && from->height == document.height;
-    return is_same_size ? wider >= 0 && higher >= 0 : wider == 0 && higher == 0;
-}
-
 Rect centred_rect(const TNxPoint& centre, int width, int height)
 {
     const auto corner = [](int64_t middle, int side) { return int((middle - side * 0x8000LL + 0x8000) >> 16); };
@@ -88,9 +79,13 @@ Rect place_in_view(const canvas& document, int width, int height)
 Point centred_corner(const canvas& document, cruiser& item)
 {
     const Rect bounds = get_layer_bounds(item), paint = painted_bounds(document, item);
-    // A whole picture belongs onto the other, whatever part of it is shown, unless that was cropped since.
-    if (covers_picture_of_this_size(document, bounds) && !is_empty_rect(common_rect(paint, document.Whole())))
-        return {bounds.top, bounds.left};
+    const int wider = rect_width(bounds) - document.width, higher = rect_height(bounds) - document.height;
+    // A layer keeps its place in pictures of the same size, whatever part is shown; strokes may lead over the edge.
+    if (get_clipboard_contents().source_area == document.Whole()) {
+        if (wider >= 0 && higher >= 0 && !is_empty_rect(common_rect(paint, document.Whole())))
+            return {bounds.top, bounds.left};
+    } else if (wider == 0 && higher == 0)
+        return {0, 0}; // a piece as large as the picture fills it
     const Rect place = place_in_view(document, rect_width(paint), rect_height(paint));
     return limited_corner(place.left + bounds.left - paint.left, place.top + bounds.top - paint.top, bounds);
 }

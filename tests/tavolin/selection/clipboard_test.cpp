@@ -140,6 +140,42 @@ TEST_F(Clipboard, LaysPaintWhereItLayOrInTheMiddleOfSmallerPictures)
     set_current_document(document.get());
 }
 
+TEST_F(Clipboard, FillsAPictureThatIsAsLargeAsThePiece)
+{
+    const Rect piece = {50, 100, 250, 500};
+    const Owned<canvas> made(new_document(200, 400, "", white, false));
+    for (const auto copy : {copy_selection, copy_merged}) {
+        set_current_document(document.get());
+        make_rectangle_selection(document.get(), piece, SelectionMode::Replace);
+        ASSERT_TRUE(copy());
+        set_current_document(made.get());
+        for (const bool closed : {false, true}) {
+            if (closed)
+                forget_copied_document(document.get());
+            ASSERT_TRUE(paste_clipboard());
+            EXPECT_EQ(made->current_layer->bounds, made->Whole()) << closed;
+        }
+    }
+    set_current_document(document.get());
+}
+
+// Only one page of a sketchbook is open.
+TEST_F(Clipboard, KeepsThePlaceOfALayerOnTheNextPage)
+{
+    layer* const source = add_layer({0, -30, 400, 600}, clear); // strokes went over the edge
+    fill(*source, {20, 30, 60, 90}, 0x000000FF);
+    offset_layer(document.get(), source, 20, 10);
+    const Rect painted = painted_bounds(*document, *source);
+    MakeCurrent(source);
+    ASSERT_TRUE(copy_selection());
+    forget_copied_document(document.get());
+    const Owned<canvas> next(new_document(400, 600, "", white, false));
+    set_current_document(next.get());
+    ASSERT_TRUE(paste_clipboard());
+    EXPECT_EQ(painted_bounds(*next, *next->current_layer), painted);
+    set_current_document(document.get());
+}
+
 TEST_F(Clipboard, PastesIntoAPictureThatWasCroppedSince)
 {
     layer* const source = add_layer(document->Whole(), clear);
