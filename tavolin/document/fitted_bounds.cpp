@@ -35,20 +35,23 @@ bool shows_only_its_content(const layer& object)
     return object.masking_on && !object.masking_inverted;
 }
 
-Rect around_paint(const canvas& document, const layer& object)
+using PaintedArea = std::optional<Rect>; // none: it is empty
+
+PaintedArea around_paint(const canvas& document, const layer& object)
 {
     constexpr uint32_t transparency = 0xFF000000;
     if (object.type != CruiserType::LiquidInk)
-        return content_area(object) ? fitted_bounds(object, document) : object.bounds;
+        return content_area(object) ? PaintedArea(fitted_bounds(object, document)) : std::nullopt;
     Rect ink = object.Whole(); // its other planes are as large as the picture
-    return shrink_to_content(object.pixels, ink, transparency) ? moved_rect(ink, object.origin_h, object.origin_v)
-                                                               : object.bounds;
+    return shrink_to_content(object.pixels, ink, transparency)
+               ? PaintedArea(moved_rect(ink, object.origin_h, object.origin_v))
+               : std::nullopt;
 }
 
 struct KnownBounds {
     const canvas* document = nullptr;
     uint64_t change = 0;
-    std::map<const layer*, Rect> bounds;
+    std::map<const layer*, PaintedArea> areas;
 };
 
 KnownBounds& known_bounds()
@@ -57,33 +60,29 @@ KnownBounds& known_bounds()
     return known;
 }
 
-Rect around_known_paint(const canvas& document, const layer& object)
+PaintedArea around_known_paint(const canvas& document, const layer& object)
 {
     KnownBounds& known = known_bounds();
     if (known.document != &document || known.change != document.last_change)
         known = {&document, document.last_change, {}};
-    const auto found = known.bounds.find(&object);
-    return found != known.bounds.end() ? found->second
-                                       : known.bounds.emplace(&object, around_paint(document, object)).first->second;
+    const auto found = known.areas.find(&object);
+    return found != known.areas.end() ? found->second
+                                      : known.areas.emplace(&object, around_paint(document, object)).first->second;
 }
 
-Rect bounds_by(const canvas& document, cruiser& item, Rect (*find)(const canvas& document, const layer& object))
+// Also what floats on a layer. A layer without paint is as large as the picture: it doesn't count among others.
+PaintedArea area_by(const canvas& document, cruiser& item, PaintedArea (*find)(const canvas&, const layer&))
 {
-    const Rect bounds = get_layer_bounds(item);
     const auto* const image = dynamic_cast<const layer*>(&item);
     const bool is_painted = image && has_content_bounds(*image) && shows_only_its_content(*image);
-    if (!is_container(item))
-        return is_painted ? find(document, *image) : bounds;
-    std::optional<Rect> all; // also what floats on a layer
-    for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members)) {
-        const Rect painted = bounds_by(document, member, find);
-        all = all ? united_rects(*all, painted) : painted;
-    }
-    if (!all || !image)
-        return all.value_or(bounds);
-    if (is_painted && !content_area(*image))
-        return *all;
-    return united_rects(*all, is_painted ? find(document, *image) : bounds);
+    PaintedArea all;
+    if (item.type != CruiserType::Group)
+        all = is_painted ? find(document, *image) : get_layer_bounds(item);
+    if (is_container(item))
+        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members))
+            if (const PaintedArea painted = area_by(document, member, find))
+                all = all ? united_rects(*all, *painted) : painted;
+    return all;
 }
 
 } // namespace
@@ -103,12 +102,12 @@ Rect fitted_bounds(const layer& object, const picture& document)
 
 Rect painted_bounds(const canvas& document, cruiser& item)
 {
-    return bounds_by(document, item, around_paint);
+    return area_by(document, item, around_paint).value_or(get_layer_bounds(item));
 }
 
 Rect known_painted_bounds(const canvas& document, cruiser& item)
 {
-    return bounds_by(document, item, around_known_paint);
+    return area_by(document, item, around_known_paint).value_or(get_layer_bounds(item));
 }
 
 void forget_painted_bounds(const canvas& document)

@@ -13,8 +13,8 @@ struct picture;
 bool has_content_bounds(const layer& object);
 Rect fitted_bounds(const layer& object, const picture& document);
 
-// Around what is painted on a layer or on those of a group, whose bounds strokes leave wider. Of an empty one, its
-// bounds.
+// Around what is painted on a layer or on those of a group, whose bounds strokes leave wider, as empty layers do. Where
+// nothing is painted, the bounds.
 Rect painted_bounds(const canvas& document, cruiser& item);
 Rect known_painted_bounds(const canvas& document, cruiser& item); // looked up again after the document has changed
 void forget_painted_bounds(const canvas& document);               // which ends

@@ -202,13 +202,14 @@ bool flip_layers(canvas& document, bool horizontal, int16_t name)
     prepare_undo_layers(name, &document);
     FittedToPaint fitted(document);
     ReshapingProgress progress(title_of(horizontal), int(flipped.size()));
-    // Several shapes are turned over as one, and so is each group.
+    // Several shapes are turned over as one, and so is what is drawn in each group.
     Rect all = flipped.empty() ? Rect{} : get_layer_bounds(*flipped.front());
     for (cruiser* const item : flipped)
         all = united_rects(all, get_layer_bounds(*item));
     const bool together = std::ranges::all_of(flipped, [](const cruiser* item) { return holds_only_shapes(*item); });
     const bool done = std::ranges::all_of(flipped, [&](cruiser* item) {
-        const Rect whole = together ? all : get_layer_bounds(*item);
+        const bool is_group = item->type == CruiserType::Group;
+        const Rect whole = together ? all : is_group ? painted_bounds(document, *item) : get_layer_bounds(*item);
         return reshape_layers(
             document, {item}, [&](const Rect& bounds) { return mirrored_in(whole, bounds, horizontal); },
             progress.Options());
