@@ -44,12 +44,15 @@ void unite(std::optional<TileBounds>& all, const std::optional<TileBounds>& more
            std::max(all->right, more->right)};
 }
 
+// Wet paint thins out to white, which nobody sees.
+enum class Content { Values, WetPaint };
+
 // Reads runs of a database and tells whether they hold content.
 class ContentTest
 {
 public:
-    ContentTest(const picture_database& database, uint32_t mask, int longest)
-        : m_database(database), m_is_content{mask, database->GetConstValue() & mask}, m_pixels(longest)
+    ContentTest(const picture_database& database, uint32_t mask, Content kind, int longest)
+        : m_database(database), m_is_content{mask, database->GetConstValue() & mask, kind}, m_pixels(longest)
     {
     }
 
@@ -99,13 +102,37 @@ private:
 
     struct IsContent {
         uint32_t mask, constant;
-        bool operator()(uint32_t pixel) const { return (pixel & mask) != constant; }
+        Content kind;
+        bool operator()(uint32_t pixel) const
+        {
+            constexpr uint32_t white = 0xFFFFFF;
+            return (pixel & mask) != constant && (kind != Content::WetPaint || (pixel & white) != white);
+        }
     };
 
     const picture_database& m_database;
     const IsContent m_is_content;
     std::vector<uint32_t> m_pixels;
 };
+
+bool narrow(const picture_database& database, Rect& area, uint32_t mask, Content kind)
+{
+    if (is_empty_rect(area) || !database_ref_is_valid(database))
+        return false;
+    ContentTest has_content(database, mask, kind, rect_width(area));
+
+    Rect found = area;
+    while (found.top < found.bottom && !has_content.Row(found.top, area.left, area.right))
+        ++found.top;
+    if (found.top == found.bottom)
+        return false;
+    while (!has_content.Row(found.bottom - 1, area.left, area.right))
+        --found.bottom;
+    found.left = int16_t(has_content.FirstColumn(found.top, found.left, found.bottom, found.right));
+    found.right = int16_t(has_content.LastColumn(found.top, found.left, found.bottom, found.right) + 1);
+    area = found;
+    return true;
+}
 
 } // namespace
 
@@ -125,21 +152,7 @@ bool content_tile_bounds(const layer& object, int& top, int& left, int& bottom, 
 
 bool shrink_to_content(picture_database database, Rect& area, uint32_t mask)
 {
-    if (is_empty_rect(area) || !database_ref_is_valid(database))
-        return false;
-    ContentTest has_content(database, mask, rect_width(area));
-
-    Rect found = area;
-    while (found.top < found.bottom && !has_content.Row(found.top, area.left, area.right))
-        ++found.top;
-    if (found.top == found.bottom)
-        return false;
-    while (!has_content.Row(found.bottom - 1, area.left, area.right))
-        --found.bottom;
-    found.left = int16_t(has_content.FirstColumn(found.top, found.left, found.bottom, found.right));
-    found.right = int16_t(has_content.LastColumn(found.top, found.left, found.bottom, found.right) + 1);
-    area = found;
-    return true;
+    return narrow(database, area, mask, Content::Values);
 }
 
 std::optional<Rect> content_area(const layer& object)
@@ -150,14 +163,14 @@ std::optional<Rect> content_area(const layer& object)
     const Rect tiles = {to_short(top * tile_size), to_short(left * tile_size), to_short((bottom + 1) * tile_size),
                         to_short((right + 1) * tile_size)};
     std::optional<Rect> content;
-    const auto add = [&](const picture_database& plane, uint32_t mask) {
+    const auto add = [&](const picture_database& plane, uint32_t mask, Content kind = Content::Values) {
         Rect area = tiles;
-        if (database_ref_is_valid(plane) && shrink_to_content(plane, area, mask))
+        if (narrow(plane, area, mask, kind))
             content = content ? united_rects(*content, area) : area;
     };
     add(object.pixels, transparency_bits);
     add(object.depth_plane, all_bits);
-    add(object.digital_wet_plane, all_bits);
+    add(object.digital_wet_plane, all_bits, Content::WetPaint);
     return content;
 }
 

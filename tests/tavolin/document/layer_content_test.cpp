@@ -1,4 +1,5 @@
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/document/wet_area.h"
 
 #include <random>
 
@@ -20,6 +21,16 @@ TEST_F(LayerContent, IsBoundedByItsOutermostPixels)
         layer_content_bounds(object, true);
         EXPECT_EQ(object->bounds, expected);
     }
+}
+
+TEST_F(LayerContent, IsNoWetPaintThatHasThinnedOutToWhite)
+{
+    layer* const object = add_layer({0, 0, 400, 600}, clear);
+    wet_area(*object, {90, 90, 170, 270}, 0x43FFFFFF);
+    EXPECT_FALSE(content_area(*object));
+    wet_area(*object, {100, 100, 160, 260});
+    layer_content_bounds(object, true);
+    EXPECT_EQ(object->bounds, (Rect{100, 100, 160, 260}));
 }
 
 TEST_F(LayerContent, OfAnEmptyLayerLiesWhereItsOwnDocumentIs)
