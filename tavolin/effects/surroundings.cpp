@@ -84,6 +84,37 @@ Rect picture_with_room(const EffectSurface& layer, int room)
     return wide;
 }
 
+// The picture, and what a layer holds beyond its edges as long as that is about as dense as at the edge.
+Rect picture_with_crossing_paint(const EffectSurface& layer)
+{
+    constexpr int step = 8;
+    const Rect picture = picture_in(layer), held = common_rect(layer.Whole(), with_margin(picture, seen_of_layer));
+    const auto paint_in = [&](const Rect& strip) {
+        int64_t opacity = 0;
+        const Rect part = common_rect(strip, held);
+        std::vector<uint32_t> row(size_t(std::max(rect_width(part), 0)));
+        for (int v = part.top; v < part.bottom && !row.empty(); ++v) {
+            layer.Read(v, part.left, row);
+            for (const uint32_t pixel : row)
+                opacity += 255 - (pixel >> 24);
+        }
+        return opacity;
+    };
+    const auto reach = [&](const Rect& edge, int across, int down) {
+        const int64_t least = paint_in(edge) * 7 / 8;
+        int far = 0;
+        while (least > 0 && far < seen_of_layer &&
+               paint_in(moved_rect(edge, across * (far + step), down * (far + step))) >= least)
+            far += step;
+        return far;
+    };
+    const auto [top, left, bottom, right] = picture;
+    return {to_short(top - reach({top, left, to_short(top + step), right}, 0, -1)),
+            to_short(left - reach({top, left, bottom, to_short(left + step)}, -1, 0)),
+            to_short(bottom + reach({to_short(bottom - step), left, bottom, right}, 0, 1)),
+            to_short(right + reach({top, to_short(right - step), bottom, right}, 1, 0))};
+}
+
 Rect seen_whole(const EffectSurface& surface, Edges edges)
 {
     if (edges == Edges::Repeated || is_in_pattern(surface))
@@ -187,7 +218,10 @@ SeenSurface::SeenSurface(EffectSurface& all, Edges edges)
     : EffectSurface(all.Document(), common_rect(all.Area(), picture_in(all)), seen_whole(all, edges), all.Origin()),
       m_all(all),
       m_edges(edges),
-      m_picture(picture_in(all))
+      m_picture(picture_in(all)),
+      m_as_held(all.HasTransparency() && edges != Edges::Repeated && !is_in_pattern(all)
+                    ? picture_with_crossing_paint(all)
+                    : m_picture)
 {
 }
 
@@ -217,6 +251,9 @@ void SeenSurface::ReadBeyond(int v, int h, std::span<uint32_t> pixels) const
     std::ranges::transform(pixels, held, pixels.begin(), [](uint32_t nearest, uint32_t there) {
         return nearest >> 24 < there >> 24 ? nearest : there;
     });
+    // Together, both would fill the gaps of paint that goes on.
+    const RowParts parts(m_as_held, v, h, pixels);
+    std::copy_n(held.begin() + std::ptrdiff_t(parts.before.size()), parts.within.size(), parts.within.begin());
 }
 
 void SeenSurface::ReadNearest(int v, int h, std::span<uint32_t> pixels) const

@@ -5,8 +5,8 @@
 #include <functional>
 
 // What effects that look around each pixel see beyond the edges of the picture: in a pattern the next tile; else what a
-// layer holds there or the nearest pixel of the picture, whichever is less clear. Where a layer ends within the
-// picture, it is clear.
+// layer holds there, as long as that is about as dense as at the edge; and farther out that or the nearest pixel of the
+// picture, whichever is less clear. Where a layer ends within the picture, it is clear.
 
 // Which pictures go on at their opposite edge: patterns, or all.
 enum class Edges { OfDocument, Repeated };
@@ -36,7 +36,7 @@ private:
 
     EffectSurface& m_all;
     const Edges m_edges;
-    const Rect m_picture;
+    const Rect m_picture, m_as_held;
     std::unique_ptr<EffectSurface> m_relief;
 };
 

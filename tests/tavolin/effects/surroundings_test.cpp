@@ -141,6 +141,32 @@ TEST_F(EffectsBeyondEdges, DoToAPatternWhatTheyDoToItsCloth)
             }
 }
 
+// Strokes with gaps would get denser towards the edge if what is beyond it came on top of the nearest pixels.
+TEST_F(EffectsBeyondEdges, SeeHatchingThatGoesOnAsItIs)
+{
+    const auto opacities = [](int16_t columns) {
+        const Owned<canvas> document = new_picture(height, columns);
+        const ShownPixels view(*document);
+        set_current_document(document.get());
+        layer* const hatched = new_layer_for_rect(document.get(), {0, 0, height, width + 60}, 0xFF000000);
+        hatched->opacity = 0xFFFF;
+        hatched->masking_on = true;
+        put_layer(*hatched, top_of(*document));
+        for (int16_t v = 0; v < height; ++v)
+            for (int16_t h = 40; h < width + 60; ++h)
+                if ((h + v) % 12 < 4)
+                    DocumentTest::fill(*hatched, {v, h, int16_t(v + 1), int16_t(h + 1)}, 0x00209020);
+        set_current_layer(document.get(), hatched);
+        play_text("soften radius 20\n");
+        std::vector<uint32_t> found;
+        for (int h = 0; h < width; ++h)
+            found.push_back(hatched->pixels->GetPixel(60 - hatched->origin_v, h - hatched->origin_h) & 0xFF000000);
+        set_current_document(nullptr);
+        return found;
+    };
+    EXPECT_LE(largest_difference(opacities(width), opacities(width + 60)), 2);
+}
+
 // Seen when the layer is moved.
 TEST_F(EffectsBeyondEdges, KeepTheShapeOfWhatHangsOverAnEdge)
 {
