@@ -44,10 +44,17 @@ int height_of(const Rect& rect)
     return rect.bottom - rect.top;
 }
 
-// The scroll position that shows the middle.
-int centred(int whole, int part)
+// The area is as large as the picture, and moves along with a layer.
+Rect area_in_view(const EffectPreview& wanted)
 {
-    return whole < part ? 0 : whole / 2 - part / 2;
+    if (!wanted.document || !wanted.document->GetView())
+        return wanted.area;
+    const canvas& document = *wanted.document;
+    Rect seen = common_rect(document.WindowToPictureRect(document.view_state.visible_rect), document.Whole());
+    if (wanted.target != wanted.document)
+        seen = moved_rect(seen, -wanted.target->origin_h, -wanted.target->origin_v);
+    seen = common_rect(seen, wanted.area);
+    return is_empty_rect(seen) ? wanted.area : seen;
 }
 
 // Keeps the preview within the area.
@@ -140,8 +147,9 @@ bool preview_begin(const EffectPreview& wanted)
 {
     auto state = std::make_unique<EffectPreviewState>();
     static_cast<EffectPreview&>(*state) = wanted;
-    state->scroll_h = centred(width_of(wanted.area), width_of(wanted.place));
-    state->scroll_v = centred(height_of(wanted.area), height_of(wanted.place));
+    const Rect seen = area_in_view(wanted);
+    state->scroll_h = seen.left - wanted.area.left + width_of(seen) / 2 - width_of(wanted.place) / 2;
+    state->scroll_v = seen.top - wanted.area.top + height_of(seen) / 2 - height_of(wanted.place) / 2;
     try {
         const size_t size = wanted.document ? size_t(width_of(wanted.place)) * size_t(height_of(wanted.place)) : 0;
         state->work.resize(size);

@@ -1,6 +1,8 @@
 #include "dialog_fixture.h"
 
 #include "tavolin/colour/document_colours.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/effect_preview.h"
 #include "tavolin/effects/surface/image_warp.h"
 #include "tavolin/effects/surface/lighting_dialog.h"
 #include "tavolin/effects/surface/quick_warp.h"
@@ -54,6 +56,22 @@ TEST_F(EffectPreviews, ShowTheColoursThatTheCanvasShows)
         const uint32_t seen = Seen(open, preview);
         EXPECT_GT(seen & 0xFF, 0x20u) << name;
         EXPECT_LT(seen >> 16, 0x20u) << name;
+    }
+}
+
+// A layer is as large as the picture, and most of this one lies beyond it.
+TEST_F(EffectPreviews, BeginWhereTheirLayerIsSeen)
+{
+    document->view_state.visible_rect = {0, 0, ShownPixels::height, ShownPixels::width};
+    set_view_mapping(document->view_state.mapping, {0, 0}, {0, 0}, 0x10000, {});
+    layer* const moved = add_layer(document->Whole());
+    const Rect area = moved_rect(document->Whole(), -moved->origin_h, -moved->origin_v);
+    for (const int16_t way : {0, 450}) {
+        moved->origin_h = int16_t(moved->origin_h + way);
+        ASSERT_TRUE(preview_begin({nullptr, {0, 0, 80, 100}, document.get(), moved, area, false}));
+        const Rect shown = moved_rect(preview_compute().area, moved->origin_h, moved->origin_v);
+        EXPECT_EQ(shown, way ? (Rect{160, 475, 240, 575}) : (Rect{160, 250, 240, 350}));
+        preview_end();
     }
 }
 
