@@ -113,19 +113,21 @@ bool has_paint_that_the_pattern_lacks(const canvas& document, const layer& paint
 
 // --- Rolling
 
-// Values of the tile, row by row as they lie after the move. Those that are not `held` are `beyond`.
+// Values of the tile and those around it, row by row as they lie in an area after the move. Those that are not `held`
+// are `beyond`.
 template <class Value, class Read, class Write>
-void roll_rows(const canvas& document, Point way, const Rect& held, Value beyond, const Read& read, const Write& write)
+void roll_rows(const canvas& document, const Rect& area, Point way, const Rect& held, Value beyond, const Read& read,
+               const Write& write)
 {
-    std::vector<Value> row(size_t(document.width));
-    for (int v = 0; v < document.height; ++v) {
+    std::vector<Value> row(size_t(rect_width(area)));
+    for (int v = area.top; v < area.bottom; ++v) {
         const auto read_run = [&](int y, int x, int count, Value* values) {
             std::fill_n(values, count, beyond);
             const int first = std::max<int>(x, held.left), end = std::min<int>(x + count, held.right);
             if (y >= held.top && y < held.bottom && first < end)
                 read(y, first, end - first, values + first - x);
         };
-        bristlon::read_pattern(document, v - way.v, -way.h, document.width, row.data(), read_run);
+        bristlon::read_pattern(document, v - way.v, area.left - way.h, int(row.size()), row.data(), read_run);
         write(v, row);
     }
 }
@@ -140,7 +142,7 @@ void roll_mask(const canvas& document, layer_mask_channel& mask, Point way)
     const auto read = [&](int v, int h, int count, uint8_t* values) {
         read_layer_mask_block(*before, {int16_t(v), int16_t(h), int16_t(v + 1), int16_t(h + count)}, values);
     };
-    roll_rows<uint8_t>(document, way, whole, 0, read, [&](int v, const std::vector<uint8_t>& row) {
+    roll_rows<uint8_t>(document, whole, way, whole, 0, read, [&](int v, const std::vector<uint8_t>& row) {
         mask.database->pb_put_mask_packed(v, 0, int(row.size()), row.data());
     });
     mask.mask_origin = mask.mask_area = whole;
@@ -158,17 +160,21 @@ void roll_layer(canvas& document, layer& object, Point way)
         return edge ? (length + 2 * edge + tile_size - 1) / tile_size * tile_size : length;
     };
     LayerDatabases wanted = {side(document.height), side(document.width), {int16_t(-edge), int16_t(-edge)}, {}, {}};
+    // Watercolor flows on over the edge, where it would dry as a rim.
+    water_color_layer* const wet = as_water_color(&object);
+    const Rect area = wet ? moved_rect({0, 0, int16_t(wanted.height), int16_t(wanted.width)}, -edge, -edge) : whole;
+    const int left = edge + area.left;
     wanted.fill_plane = [&](int, const picture_database& from, const picture_database& to) {
         const uint32_t constant = from->GetConstValue();
         const auto read = [&](int v, int h, int count, uint32_t* pixels) {
             from->pb_get(v - before.top, h - before.left, count, pixels);
         };
-        roll_rows(document, way, held, constant, read, [&](int v, const std::vector<uint32_t>& row) {
+        roll_rows(document, area, way, held, constant, read, [&](int v, const std::vector<uint32_t>& row) {
             const auto is_painted = [constant](uint32_t pixel) { return pixel != constant; };
             const auto first = std::ranges::find_if(row, is_painted); // empty tiles take no memory
             const auto end = std::find_if(row.rbegin(), std::make_reverse_iterator(first), is_painted).base();
             if (first != end)
-                to->pb_put(v + edge, edge + int(first - row.begin()), int(end - first), &*first);
+                to->pb_put(v + edge, left + int(first - row.begin()), int(end - first), &*first);
         });
         return true;
     };
@@ -176,8 +182,8 @@ void roll_layer(canvas& document, layer& object, Point way)
         const auto read = [&](int v, int h, int count, uint8_t* values) {
             from->pb_get_mask_packed(v - before.top, h - before.left, count, values, false);
         };
-        roll_rows(document, way, held, uint8_t(from->GetConstValue()), read,
-                  [&](int v, const auto& row) { to->pb_put_mask_packed(v + edge, edge, int(row.size()), row.data()); });
+        roll_rows(document, area, way, held, uint8_t(from->GetConstValue()), read,
+                  [&](int v, const auto& row) { to->pb_put_mask_packed(v + edge, left, int(row.size()), row.data()); });
         return true;
     };
     std::optional<UndoRecordingPause> keeps_it;
@@ -187,14 +193,14 @@ void roll_layer(canvas& document, layer& object, Point way)
         throw std::bad_alloc();
     move_outlines(object, before.left + way.h + edge, before.top + way.v + edge);
     object.content_h = object.content_v = int16_t(edge);
-    object.bounds = whole;
+    object.bounds = area;
     if (object.layer_mask)
         roll_mask(document, *object.layer_mask, way);
     if (!has_room_all_over)
         layer_content_bounds(&object, false);
     if (object.digital_wet)
         object.digital_wet->SetWetRect(&object);
-    if (water_color_layer* const wet = as_water_color(&object))
+    if (wet)
         wet->FindWetArea();
     forget_thumbnails(&object);
 }

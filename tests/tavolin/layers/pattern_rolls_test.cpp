@@ -6,6 +6,7 @@
 #include "tavolin/effects/pattern_shift.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/selection/selection_floating.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/shape_creation.h"
@@ -141,6 +142,24 @@ TEST_F(PatternRolls, LeaveMovedPaintWhole)
     move(*painted);
     painted->flags |= cruiser_flag::hidden;
     move(AddGroup());
+}
+
+// It would dry there as a rim.
+TEST_F(PatternRolls, LeaveWatercolorFlowingOverTheEdges)
+{
+    document->wrap_kind = WrapKind::Plain;
+    document->wrap_shift = 0;
+    auto* const painted = static_cast<water_color_layer*>(new_water_color_layer(document.get(), nullptr));
+    put_layer(*painted, top_of(*document));
+    const auto water_at = [&](int h, int v) {
+        return painted->Water()->GetPixel(v - painted->origin_v, h - painted->origin_h);
+    };
+    constexpr uint32_t wet = 0x3F800000; // 1, as a float
+    for (int v = 100; v < 120; ++v)
+        painted->Water()->pb_put(v - painted->origin_v, 300 - painted->origin_h, 1, &wet);
+    PatternShift(*document).MoveBy(290, 0);
+    EXPECT_EQ(water_at(590, 110), wet);
+    EXPECT_EQ(water_at(-10, 110), wet);
 }
 
 // Its edges would be cut off for good.
