@@ -80,10 +80,14 @@ struct ResizedSide {
     int new_first = 0, new_length = 0; // and afterwards, with pixels that it touches
     int window = 0, window_length = 0; // what is scaled around it
     int new_window = 0, new_window_length = 0;
+    int side = 1, new_side = 1; // of the document
+    bool alone = false;         // scaled by itself, from a rounded place
 
     static ResizedSide InDocument(int first, int length, int side, int new_side, double factor)
     {
         ResizedSide result = {first, length};
+        result.side = side;
+        result.new_side = new_side;
         const int before = rounded_down(first, side), count = -rounded_down(-int64_t(first + length), side) - before;
         result.new_first = rounded_down(int64_t(first) * new_side, side);
         result.new_length = -rounded_down(-int64_t(first + length) * new_side, side) - result.new_first;
@@ -94,7 +98,8 @@ struct ResizedSide {
             result.new_window_length = count * new_side;
             return result;
         }
-        result.window = first; // which lengths of 16 bits have no room for: the database alone
+        result.alone = true; // lengths of 16 bits have no room for whole documents
+        result.window = first;
         result.window_length = length;
         result.new_window = result.new_first = scaled_place(first, factor);
         result.new_window_length = result.new_length = scaled_side(length, factor);
@@ -103,7 +108,7 @@ struct ResizedSide {
 
     double Place(int before) const // in the new database
     {
-        return new_window + double(before - window) * new_window_length / window_length - new_first;
+        return double(before) * new_side / side - new_first;
     }
 };
 
@@ -343,14 +348,15 @@ private:
     {
         ResampleJob job = area.Job();
         job.format = RowFormat::Paint;
-        const bool reaches_beyond =
-            bounds.top < 0 || bounds.left < 0 || bounds.bottom > m_before.v || bounds.right > m_before.h;
+        const bool reaches_beyond = area.down.alone || area.across.alone || bounds.top < 0 || bounds.left < 0 ||
+                                    bounds.bottom > m_before.v || bounds.right > m_before.h;
         return Rows(job, from, to, area, PartWithin(bounds, area)) &&
                (!reaches_beyond || PaintInDocument(from, to, area));
     }
 
     // Where strokes went over the picture's edge, the layer has clear pixels beyond it, and what fills the picture
-    // would fade towards them. So this part is scaled as the canvas is, which ends there.
+    // would fade towards them; and what was scaled alone lies beside its place. So this part is scaled as the canvas
+    // is, which ends there.
     bool PaintInDocument(const picture_database& from, const picture_database& to, const ResizedArea& area) const
     {
         const ResizedSide &down = area.down, &across = area.across;

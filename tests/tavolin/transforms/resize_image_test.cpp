@@ -122,6 +122,29 @@ TEST_F(ResizedImage, KeepsLayersAndMasksOnWhatTheyLieOn)
     }
 }
 
+// With the room around a layer, lengths of 16 bits don't hold three such pictures.
+TEST_F(ResizedImage, KeepsLayersOfTallPicturesOnTheirCanvas)
+{
+    canvas* const strip = new_document(16001, 20, L"", 0xFFFFFF, false);
+    set_current_document(strip);
+    layer* const above = new_layer_for_rect(strip, strip->Whole(), clear_pixel);
+    above->masking_on = true;
+    put_layer(*above, top_of(*strip));
+    for (int v = 0; v < strip->height; ++v) {
+        const std::vector<uint32_t> row(20, v / 5 % 2 ? 0xE0E0E0 : 0x102030);
+        strip->pixels->pb_put(v, 0, 20, row.data());
+        above->pixels->pb_put(v - above->origin_v, -above->origin_h, 20, row.data());
+    }
+    ASSERT_TRUE(resize_document(*strip, 0.45));
+    int most = 0;
+    for (int v = 0; v < strip->height; ++v)
+        most = std::max(most, std::abs(int(above->pixels->GetPixel(v - above->origin_v, 4 - above->origin_h) & 255) -
+                                       int(strip->pixels->GetPixel(v, 4) & 255)));
+    EXPECT_LE(most, 4);
+    set_current_document(document);
+    release_cruiser(strip);
+}
+
 TEST_F(ResizedImage, KeepsOutlinesOnTheirFillHoweverFarItIsEnlarged)
 {
     constexpr int16_t side = 16;
