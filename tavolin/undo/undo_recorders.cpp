@@ -168,32 +168,23 @@ private:
     std::unique_ptr<PixelSnapshot> m_snapshot;
 };
 
-class LayerState : public UndoChange
+// Whether it is shown or locked has no steps.
+class LayerBounds : public UndoChange
 {
 public:
-    explicit LayerState(cruiser* which) : m_object(which), m_kept(StateOf(*which)) {}
+    explicit LayerBounds(cruiser* which) : m_object(which), m_kept(which->bounds) {}
 
     void Swap(bool, Rect& changed) override
     {
         add_bounds(changed, m_object->bounds);
-        const State now = StateOf(*m_object);
-        m_object->flags = m_kept.flags;
-        m_object->carried_value = m_kept.carried_value;
-        m_object->bounds = m_kept.bounds;
+        std::swap(m_object->bounds, m_kept);
         forget_thumbnails(m_object);
-        m_kept = now;
         add_bounds(changed, m_object->bounds);
     }
 
 private:
-    struct State {
-        uint32_t flags, carried_value;
-        Rect bounds;
-    };
-    static State StateOf(const cruiser& from) { return {from.flags, from.carried_value, from.bounds}; }
-
     cruiser* const m_object;
-    State m_kept;
+    Rect m_kept;
 };
 
 class ShapeAttributes : public UndoChange
@@ -316,7 +307,7 @@ void undo_entry_save_layer_pixels(const LayerPixelsToSave& what)
 
 void undo_entry_save_layer_state(cruiser* object)
 {
-    undo_entry_add_change(std::make_unique<LayerState>(object));
+    undo_entry_add_change(std::make_unique<LayerBounds>(object));
 }
 
 void undo_entry_save_shape_attributes(shape* object)

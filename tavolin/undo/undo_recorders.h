@@ -44,7 +44,7 @@ struct LayerPixelsToSave {
     bool ink_colours = false; // of a liquid ink layer
 };
 void undo_entry_save_layer_pixels(const LayerPixelsToSave& what);
-void undo_entry_save_layer_state(cruiser* object); // flags and bounds
+void undo_entry_save_layer_state(cruiser* object); // its bounds
 void undo_entry_save_shape_attributes(shape* object);
 
 // Before the whole document changes its size or orientation: the step keeps the databases, the document goes on

@@ -2,6 +2,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/guide_lines.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_transform.h"
 #include "tavolin/document/layers.h"
@@ -451,6 +452,59 @@ TEST_F(Transforms, MirrorGroupsAsAWhole)
     undo_last(false);
     undo_last(false);
     EXPECT_EQ(place_of_stroke(), (Rect{100, 100, 110, 140}));
+}
+
+TEST_F(Transforms, MirrorWhatIsDrawnInAGroupWhereItLies)
+{
+    ShownPixels shown(*document);
+    layer* const drawing = add_layer({100, 20, 200, 140}, red);
+    fill(*drawing, {100, 20, 110, 30}, blue);
+    cruiser_group* const group = new_cruiser_group();
+    put_layer(*group, top_of(*document));
+    for (layer* const member : {drawing, add_layer(document->Whole(), clear)}) {
+        member->masking_on = true;
+        put_layer(*member, top_of(*group));
+    }
+    ASSERT_TRUE(set_current_layer(document.get(), group));
+    const auto now = [&]() -> const layer& {
+        return static_cast<const layer&>(*static_cast<cruiser*>(group->members.next));
+    };
+    flip_horizontal();
+    EXPECT_EQ(At(now(), 139, 100), blue);
+    flip_vertical();
+    EXPECT_EQ(At(now(), 139, 199), blue);
+    EXPECT_EQ(painted_bounds(*document, *group), (Rect{100, 20, 200, 140}));
+}
+
+// These have no steps of their own.
+TEST_F(Transforms, LeaveLayersShownAndLockedAsTheyAreWhenTheyAreUndone)
+{
+    ShownPixels shown(*document);
+    layer* const all_over = add_layer(document->Whole(), red);
+    const std::function<void()> commands[] = {
+        [&] {
+            EXPECT_TRUE(set_canvas_area(document.get(), {-60, 0, 400, 600}));
+        },
+        [&] {
+            EXPECT_TRUE(set_canvas_area(document.get(), {60, 0, 400, 600}));
+        },
+        [&] {
+            fill(*all_over, {0, 0, 10, 10}, blue);
+            Choose(all_over);
+            flip_horizontal();
+        },
+    };
+    for (const auto& command : commands) {
+        Choose(nullptr);
+        all_over->flags |= cruiser_flag::hidden;
+        command();
+        all_over->flags = (all_over->flags & ~cruiser_flag::hidden) | cruiser_flag::locked;
+        undo_last(false);
+        EXPECT_FALSE(all_over->IsHidden());
+        EXPECT_TRUE(all_over->flags & cruiser_flag::locked);
+        EXPECT_EQ(all_over->bounds, document->Whole());
+        all_over->flags &= ~cruiser_flag::locked;
+    }
 }
 
 // Each pixel of a tile has its own colour.
