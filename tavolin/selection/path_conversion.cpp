@@ -90,26 +90,44 @@ bool is_open_path(const frisket& path) // outlines of points alone are closed
     return !path.control_points.empty() && !(path.flags & frisket_flag::bezier_closed);
 }
 
-// Files hold the outlines of one path side by side: those that are cut out of another come into it.
+// Files hold the outlines of one path side by side.
+bool begins_in(const frisket& inner, const frisket& outer)
+{
+    return &outer != &inner && !is_open_path(outer) && outer.name == inner.name &&
+           outer.control_points.empty() == inner.control_points.empty() &&
+           point_in_frisket(inner.points.front(), outer);
+}
+
+// What lies in a hole is filled again, and so on inwards. An outline that crosses others is cut out of them.
+bool is_hole(const frisket& path, const std::vector<frisket*>& paths)
+{
+    if (!(path.flags & frisket_flag::inverted) || path.points.empty() || is_open_path(path))
+        return false;
+    const auto around = std::ranges::count_if(
+        paths, [&](const frisket* outer) { return outer->bounds.RectInside(path.bounds) && begins_in(path, *outer); });
+    return around == 0 || around % 2 == 1;
+}
+
+frisket* innermost_around(const frisket& hole, const std::vector<frisket*>& paths)
+{
+    frisket* found = nullptr;
+    for (frisket* const path : paths)
+        if ((!found || found->bounds.RectInside(path->bounds)) && begins_in(hole, *path) && !is_hole(*path, paths))
+            found = path;
+    return found;
+}
+
 void put_holes_into_paths(std::vector<frisket*>& paths)
 {
-    const auto is_hole = [](const frisket& path) {
-        return path.flags & frisket_flag::inverted && !path.points.empty() && !is_open_path(path);
-    };
-    for (frisket*& hole : paths) {
-        if (!is_hole(*hole))
-            continue;
-        const auto outer = std::ranges::find_if(paths, [&](const frisket* path) {
-            return path && !(path->flags & frisket_flag::inverted) && !is_open_path(*path) &&
-                   path->control_points.empty() == hole->control_points.empty() && path->name == hole->name &&
-                   point_in_frisket(hole->points.front(), *path);
-        });
-        if (outer == paths.end())
-            continue;
+    std::vector<std::pair<frisket*, frisket*>> holes; // moved at the end: a path holds nothing that lies in its holes
+    for (frisket* const path : paths)
+        if (frisket* const outer = is_hole(*path, paths) ? innermost_around(*path, paths) : nullptr)
+            holes.emplace_back(path, outer);
+    for (const auto& [hole, outer] : holes) {
+        std::erase(paths, hole);
         list_remove(hole);
-        list_append(&(*outer)->children, std::exchange(hole, nullptr));
+        list_append(&outer->children, hole);
     }
-    std::erase(paths, nullptr);
 }
 
 bool any_is_cut_out(const canvas& document)

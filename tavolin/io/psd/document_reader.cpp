@@ -30,8 +30,10 @@
 #include "tavolin/selection/path_conversion.h"
 
 #include <algorithm>
+#include <list>
 #include <memory>
 #include <optional>
+#include <ranges>
 #include <span>
 #include <utility>
 #include <vector>
@@ -76,14 +78,14 @@ public:
         take_own_psd_layers(m_file, m_contents);
         m_stacking = stacking_of(m_contents.layers);
         std::vector<PsdRows> merged = rows_of_merged_image(m_file, m_contents);
-        frisket_list paths;
-        ReadPaths(paths);
+        std::list<frisket_list> paths = ReadPaths();
         m_document.reset(new_document_for_picture(m_contents.height, m_contents.width, m_path, m_options.report));
         if (!m_document || !MayLeaveOutUnknownLayers())
             throw ReadingEnded();
-        const bool leaves_paths = !m_contents.paths.empty() && list_is_empty(&paths) &&
+        const bool leaves_paths = !m_contents.paths.empty() && paths.empty() &&
                                   m_contents.selection_mark != psd_selection_mark(m_contents.paths);
-        convert_friskets_for_saving(paths, *m_document);
+        for (frisket_list& outlines : paths | std::views::reverse) // the first path comes to lie on top
+            convert_friskets_for_saving(outlines, *m_document);
         TakeSettings();
 
         const bool in_inks = m_contents.colours == PsdColours::cmyk;
@@ -134,17 +136,20 @@ private:
 
     // --- What belongs to the document as a whole
 
-    void ReadPaths(frisket_list& paths) const
+    // The outlines of each path that is to become shapes: only those of one path are cut out of each other.
+    std::list<frisket_list> ReadPaths() const
     {
+        std::list<frisket_list> paths;
         if (m_contents.paths.empty() || !m_options.report)
-            return;
+            return paths;
         if (!m_options.use_stored_paths_answer)
             stored_paths_answer() = ask_convert_paths_to_shapes();
         if (stored_paths_answer() == PathsAnswer::Cancel)
             throw ReadingEnded();
         if (stored_paths_answer() == PathsAnswer::Convert)
             for (const PsdPath& path : m_contents.paths)
-                read_psd_path(path, int(m_contents.height), int(m_contents.width), paths);
+                read_psd_path(path, int(m_contents.height), int(m_contents.width), paths.emplace_back());
+        return paths;
     }
 
     bool MayLeaveOutUnknownLayers() const

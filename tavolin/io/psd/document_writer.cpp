@@ -6,6 +6,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/io/document_writers.h"
@@ -15,6 +16,8 @@
 #include "tavolin/io/psd/layer_writer.h"
 #include "tavolin/io/psd/names.h"
 #include "tavolin/io/psd/paths.h"
+#include "tavolin/shapes/frisket_picking.h"
+#include "tavolin/shapes/frisket_widening.h"
 #include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
@@ -120,12 +123,24 @@ void add_guides(ResourceBlocks& blocks, const GuideSettings& guides)
     blocks.AddEven(1032, out);
 }
 
+// Files cannot tell that one path is cut out of others: then they get the outline of what is selected.
+std::vector<PsdPath> paths_of_selection(const canvas& document)
+{
+    const std::vector<frisket*> selecting = selecting_friskets(document.friskets);
+    if (std::ranges::none_of(selecting, [](const frisket* path) { return path->flags & frisket_flag::inverted; }))
+        return make_psd_paths(document.friskets, document.height, document.width);
+    frisket_list united;
+    for (OwnedFrisket& path : united_friskets(selecting, document.Whole()))
+        list_append(&united, path.release());
+    return make_psd_paths(united, document.height, document.width);
+}
+
 void add_paths(ResourceBlocks& blocks, const canvas& document)
 {
     constexpr size_t first_path = 2000, most_paths = 998;
     if (!picture_has_selection(&document)) // what one left behind that has ended
         return;
-    std::vector<PsdPath> paths = make_psd_paths(document.friskets, document.height, document.width);
+    std::vector<PsdPath> paths = paths_of_selection(document);
     if (paths.size() > most_paths) {
         show_alert_message(message_too_many_paths);
         paths.resize(most_paths);

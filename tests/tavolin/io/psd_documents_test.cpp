@@ -7,6 +7,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/save_format.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
@@ -16,6 +17,8 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/selection/path_conversion.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/shape_hits.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/failing_memory.h"
 
@@ -491,20 +494,51 @@ TEST_F(PsdDocuments, GivePathsTheirHolesAndOpenOnesTheirEnds)
     };
     frisket_list paths;
     frisket* const ring = square(10);
-    list_append(&ring->children, square(30));
-    list_append(&ring->children, square(60)); // an island
+    for (const int inset : {60, 30, 80}) // an island with a hole of its own, in another hole
+        list_append(&ring->children, square(inset));
     list_append(&paths, ring);
-    list_append(&paths, square(80, false));
+    list_append(&paths, square(90, false));
     frisket_list read;
     for (const PsdPath& path : make_psd_paths(paths, 200, 200))
         read_psd_path(path, 200, 200, read);
     convert_friskets_for_saving(read, *document);
     const auto members = Members(*document);
-    const std::pair<bool, int> expected[] = {{true, 0}, {false, 0}, {false, 1}}; // the island is a shape of its own
+    const std::pair<bool, int> expected[] = {{true, 0}, {false, 1}, {false, 1}}; // the island is a shape of its own
     ASSERT_EQ(members.size(), std::size(expected));
     for (size_t i = 0; i < members.size(); ++i) {
         const auto& made = static_cast<const shape&>(*members[i]);
         EXPECT_EQ(std::pair(made.IsOpen(), list_count(&made.children)), expected[i]) << i;
+    }
+}
+
+TEST_F(PsdDocuments, GiveShapesThatCoverWhatWasSelected)
+{
+    using enum SelectionMode;
+    const std::vector<std::pair<Rect, SelectionMode>> selections[] = {
+        {{{20, 20, 120, 120}, Replace},
+         {{100, 40, 160, 80}, Subtract},
+         {{40, 40, 80, 80}, Subtract}}, // edge and inside
+        {{{20, 20, 120, 120}, Replace}, {{70, 70, 170, 170}, Add}},
+        {{{20, 20, 170, 170}, Replace}, {{40, 40, 90, 90}, Subtract}, {{70, 70, 130, 130}, Subtract}}, // which overlap
+        {{{10, 10, 190, 190}, Replace},
+         {{30, 30, 170, 170}, Subtract},
+         {{50, 50, 150, 150}, Add},
+         {{80, 80, 120, 120}, Subtract}},
+    };
+    for (const auto& steps : selections) {
+        for (const auto& [area, mode] : steps)
+            make_rectangle_selection(document.get(), area, mode);
+        const PathsAnswer before = std::exchange(stored_paths_answer(), PathsAnswer::Convert);
+        const Owned<canvas> read = Open(Save(), {.use_stored_paths_answer = true});
+        stored_paths_answer() = before;
+        ASSERT_TRUE(read);
+        for (int16_t v = 5; v < 200; v += 10)
+            for (int16_t h = 5; h < 200; h += 10) {
+                const bool covered = std::ranges::any_of(Members(*read), [&](const cruiser* made) {
+                    return point_in_shape_fill({h << 16, v << 16}, static_cast<const shape&>(*made));
+                });
+                EXPECT_EQ(covered, point_in_selection(document.get(), {v, h})) << h << "," << v;
+            }
     }
 }
 
