@@ -4,7 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/shape.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/output_file.h"
 
@@ -59,12 +59,21 @@ std::string for_page(const std::string& text)
     return escaped;
 }
 
+// Of its outline. Maps know straight lines only: curves get as many as they need.
 std::vector<Point> points_of(const shape& object)
 {
+    constexpr Fixed one_pixel = 0x10000;
     const auto whole = [](Fixed v) { return int16_t((int64_t(v) + 0x8000) >> 16); };
     std::vector<Point> points;
-    for (const ShapePoint& point : object.points)
-        points.push_back({.v = whole(point.anchor.y), .h = whole(point.anchor.x)});
+    const auto add = [&](TNxPoint point) { points.push_back({.v = whole(point.y), .h = whole(point.x)}); };
+    for (int i = 0; i < segment_count(object); ++i) {
+        std::vector<CurveVertex> line = flatten_segment(outline_segment(object, i), one_pixel);
+        line.pop_back(); // the next one begins there
+        for (const CurveVertex& vertex : line)
+            add(vertex.point);
+    }
+    if (object.IsOpen() && !object.points.empty())
+        add(object.points.back().anchor);
     return points;
 }
 

@@ -1,3 +1,4 @@
+#include "tavolin/document/shape.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/image_maps.h"
 #include "tests/tavolin/app/scratch_folder.h"
@@ -40,4 +41,27 @@ TEST_F(DocumentTest, BecomesPagesWithPlacesToClick)
     EXPECT_TRUE(
         holds("map.jpgCS.htm", "<area shape=\"rect\" href=\"http://a/&quot;&lt;b&gt;\" coords=\"20,10,120,70\">"));
     EXPECT_TRUE(holds("map.jpgCS.htm", "<area shape=\"circle\" href=\"round\" coords=\"70,55,45\">"));
+}
+
+TEST_F(DocumentTest, BecomesPagesWhoseLinksFollowCurves)
+{
+    const ScratchFolder folder;
+    document->SetFilePath((folder.path / "map.jpg").wstring());
+    const auto add = [this](std::vector<ShapePoint> points, const wchar_t* url) {
+        auto* const made = new shape;
+        made->points = std::move(points);
+        made->link_url = url;
+        made->flags |= cruiser_flag::has_link | cruiser_flag::link_polygon;
+        put_layer(*made, top_of(*document));
+    };
+    const auto at = [](int h, int v) { return TNxPoint{h << 16, v << 16}; };
+    add({{0, at(50, 100), at(100, 20), at(200, 20)}, {0, at(250, 100), at(200, 180), at(100, 180)}}, L"leaf");
+    add({{0, at(1, 2), at(1, 2), at(30, 2)}, {0, at(30, 2), at(30, 2), at(1, 40)}, {0, at(1, 40), at(1, 40), at(1, 2)}},
+        L"corner");
+
+    ASSERT_EQ(write_image_maps(*document, L"map.jpg", {.ncsa = true}), SaveResult::Saved);
+    const std::string map = folder.Read("map.jpgNCSA.map");
+    EXPECT_NE(map.find("poly corner 1,2 30,2 1,40 \r\n"), std::string::npos) << map;
+    for (const char* const place : {"poly leaf 50,100 ", " 150,40 ", " 250,100 ", " 150,160 "})
+        EXPECT_NE(map.find(place), std::string::npos) << map;
 }
