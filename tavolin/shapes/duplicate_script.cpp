@@ -87,16 +87,10 @@ bool duplicate_command(const ScriptCall& call)
     return false;
 }
 
-DuplicateSettings& settings_of_duplicates()
-{
-    static DuplicateSettings settings;
-    return settings;
-}
-
 void use_duplicate_settings(const DuplicateSettings& settings)
 {
     const auto radians = [](double degrees) { return to_fixed(degrees * std::numbers::pi / 180); };
-    settings_of_duplicates() = settings;
+    duplicate_settings() = settings;
     layer_transform& transform = duplicate_transform();
     transform.dest_x = to_fixed(settings.h_offset);
     transform.dest_y = to_fixed(settings.v_offset);
@@ -105,7 +99,7 @@ void use_duplicate_settings(const DuplicateSettings& settings)
         transform);
 }
 
-const KeptWhilePlaying<settings_of_duplicates, use_duplicate_settings> painters_duplicates;
+const KeptWhilePlaying<duplicate_settings, use_duplicate_settings> painters_duplicates;
 
 const ScriptCommands commands = {duplicate_command};
 
@@ -117,6 +111,12 @@ layer_transform& duplicate_transform()
     return transform;
 }
 
+DuplicateSettings& duplicate_settings()
+{
+    static DuplicateSettings settings;
+    return settings;
+}
+
 void set_duplicate_transform(const DuplicateSettings& settings)
 {
     use_duplicate_settings(settings);
@@ -125,7 +125,7 @@ void set_duplicate_transform(const DuplicateSettings& settings)
 
 void record_duplicate_transform()
 {
-    const DuplicateSettings& settings = settings_of_duplicates();
+    const DuplicateSettings& settings = duplicate_settings();
     record_script_header({duplicate_opcode, 0, duplicate_length});
     record_script_double(settings.h_offset);
     record_script_double(settings.v_offset);

@@ -21,14 +21,13 @@
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
-#include <numbers>
+#include <map>
 #include <vector>
 
 namespace
 {
 
 constexpr BareScriptCommand duplicate_record = {"duplicate_shapes", 202, ScriptNeeds::Picture};
-constexpr double degree = std::numbers::pi / 180;
 
 bool only_moves(const layer_transform& transform)
 {
@@ -87,21 +86,15 @@ public:
     {
         if (!IsOpen())
             return;
-        const transform_parameters now = transform_to_parameters(duplicate_transform());
         for (const int16_t frame : frames) {
             InstallUserItem(frame);
             HideItem(int16_t(frame + 1)); // its title
         }
-        set_item_text_real(ItemHandle(kRight), duplicate_transform().dest_x / 65536.0);
-        set_item_text_real(ItemHandle(kDown), duplicate_transform().dest_y / 65536.0);
-        set_item_text_real(ItemHandle(kWidth), now.h_scale / 655.36);
-        set_item_text_real(ItemHandle(kHeight), now.v_scale / 655.36);
-        set_item_text_real(ItemHandle(kAngle), now.angle / 65536.0 / degree);
-        set_item_text_real(ItemHandle(kSlant), now.slant / 65536.0 / degree);
-        m_constrains = now.h_scale == now.v_scale;
-        SetControlValue(kConstrain, m_constrains);
-        for (const Field& field : fields)
+        for (const Field& field : fields) {
             m_fields.AddRealField(field.item, {field.least, field.most, field.step}, {});
+            Show(field.item, m_settings.*field.value / field.unit);
+        }
+        SetControlValue(kConstrain, m_constrains);
         SelectDialogItemText(Dialog(), kRight, 0, 32767);
     }
 
@@ -161,14 +154,18 @@ private:
         return Request::GoOn;
     }
 
+    void Show(int16_t item, double value) { m_numbers[item].Show(ItemHandle(item), value); }
+
     // The other scale follows the one that is typed.
-    void KeepProportions(int16_t typed) const
+    void KeepProportions(int16_t typed)
     {
         double value = 0;
         const int16_t other = typed == kWidth ? kHeight : kWidth;
-        if (m_constrains && get_item_real_checked(ItemHandle(typed), value, 1, 1000, false) &&
-            get_item_real(ItemHandle(other)) != value)
-            set_item_text_real(ItemHandle(other), value);
+        if (!m_constrains || !get_item_real_checked(ItemHandle(typed), value, 1, 1000, false))
+            return;
+        value = m_numbers[typed].Value(value);
+        if (m_numbers[other].Value(get_item_real(ItemHandle(other))) != value)
+            Show(other, value);
     }
 
     bool FilterKey(uint8_t, const EventRecord& event) override
@@ -185,13 +182,14 @@ private:
                 SelectDialogItemText(Dialog(), field.item, 0, 32767);
                 return false;
             }
-            m_settings.*field.value = shown * field.unit;
+            m_settings.*field.value = m_numbers[field.item].Value(shown) * field.unit;
         }
         return true;
     }
 
-    DuplicateSettings m_settings = {};
-    bool m_constrains = true;
+    DuplicateSettings m_settings = duplicate_settings();
+    std::map<int16_t, RealItem> m_numbers; // by their items
+    bool m_constrains = m_settings.h_scale == m_settings.v_scale;
     EditControlHelper m_fields{Dialog()};
 };
 

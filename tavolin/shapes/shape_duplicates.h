@@ -16,5 +16,6 @@ struct DuplicateSettings {
     double h_scale = 1, v_scale = 1;       // 1 keeps the size
     double slant = 0, angle = 0;           // degrees, against the clock
 };
+DuplicateSettings& duplicate_settings(); // which set_duplicate_transform changes
 void set_duplicate_transform(const DuplicateSettings& settings);
 void record_duplicate_transform(); // ahead of what it counts for

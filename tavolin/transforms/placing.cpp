@@ -25,6 +25,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <optional>
 
 namespace
@@ -310,7 +311,7 @@ private:
     void AddField(int16_t item, double least, double most, double value)
     {
         m_steps.AddRealField(item, {least, most, 0.1}, {nullptr, nullptr, 0});
-        set_item_text_real(ItemHandle(item), value);
+        m_numbers[item].Show(ItemHandle(item), value);
     }
 
     // The text that a click on a label or a unit selects.
@@ -324,9 +325,11 @@ private:
     void FollowField(int16_t item) override
     {
         double percent = 0;
-        if (m_fields.Has(item) && GetControlValue(kProportions) &&
-            get_item_real_checked(ItemHandle(item), percent, 1, 1000, false))
-            set_item_text_real(ItemHandle(m_fields.OtherOf(item)), percent);
+        if (!m_fields.Has(item) || !get_item_real_checked(ItemHandle(item), percent, 1, 1000, false))
+            return;
+        const int16_t other = m_fields.OtherOf(item);
+        if (m_numbers[item].Take(percent) && GetControlValue(kProportions)) // a click alone changes nothing
+            m_numbers[other].Show(ItemHandle(other), percent);
     }
 
     Request ItemHit(int16_t item, const EventRecord&) override
@@ -350,7 +353,7 @@ private:
             SelectDialogItemText(Dialog(), item, 0, whole_text);
             return false;
         }
-        value = nearest_fixed(shown / unit);
+        value = nearest_fixed(m_numbers[item].Value(shown) / unit);
         return true;
     }
 
@@ -382,6 +385,7 @@ private:
     const Rect m_source;
     ReferenceSettings m_settings;
     transform_parameters m_parameters;
+    std::map<int16_t, RealItem> m_numbers; // by their items
 };
 
 void set_parameter_texts(const std::wstring& first, const std::wstring& second = {})

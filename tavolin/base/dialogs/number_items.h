@@ -16,6 +16,29 @@ void set_item_real(Handle item, double value, int16_t unit);
 
 double get_item_real(Handle item); // 0 for what is no number
 
+// Shows one decimal of a number, but stands for all of it until somebody types another one.
+class RealItem
+{
+public:
+    void Show(Handle item, double value)
+    {
+        set_item_text_real(item, value);
+        m_shown = get_item_real(item);
+        m_value = value;
+    }
+    double Value(double typed) const { return typed == m_shown ? m_value : typed; }
+    bool Take(double typed) // false: it is there already
+    {
+        const bool is_other = typed != m_shown;
+        if (is_other)
+            m_shown = m_value = typed;
+        return is_other;
+    }
+
+private:
+    double m_shown = 0, m_value = 0;
+};
+
 // Digits, signs, an exponent, and a percent sign behind them; an empty text is 0. Without a minimum below the maximum
 // any number will do. False, and `value` stays, for other texts and numbers out of range; `warn` tells the user.
 bool get_item_real_checked(Handle item, double& value, double minimum, double maximum, bool warn);

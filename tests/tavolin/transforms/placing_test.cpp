@@ -4,7 +4,9 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_transform.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/shapes/shape_duplicates.h"
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/document_window.h"
@@ -80,4 +82,46 @@ TEST_F(PlacedPictures, CoverThePageThatIsAsLarge)
     place_command();
     ASSERT_TRUE(document->current_layer && reference_frame(*document->current_layer));
     EXPECT_EQ(document->current_layer->bounds, document->Whole());
+}
+
+TEST_F(PlacedPictures, KeepTheScaleThatNobodyTypesAnew)
+{
+    canvas* const scan = new_document(200, 100, L"", 0, false);
+    ASSERT_TRUE(place_image_reference(*document, scan, {transform_at({0, 0}, {0, 0}, 0x1000, 0x1000)}, ""));
+    const auto scales = [this] {
+        const transform_parameters now =
+            transform_to_parameters(static_cast<const layer&>(*document->current_layer).transform);
+        return std::pair(now.h_scale, now.v_scale);
+    };
+    screen.TypeKey(VK_RETURN);
+    set_transform_dialog();
+    EXPECT_EQ(scales(), std::pair(0x1000, 0x1000)); // 6.25%
+    screen.TypeText(L"8.25");
+    screen.TypeKey(VK_RETURN);
+    set_transform_dialog();
+    EXPECT_EQ(scales(), std::pair(5407, 5407)) << "proportions are kept";
+}
+
+TEST_F(PlacedPictures, AreDuplicatedInTheProportionsThatAreShown)
+{
+    for (const double angle : {0, 30}) {
+        set_duplicate_transform({.angle = angle});
+        for (const wchar_t* const width : {L"97.25", L""}) { // then nothing is typed
+            screen.TypeKey(VK_TAB);
+            screen.TypeKey(VK_TAB);
+            screen.TypeText(width);
+            screen.TypeKey(VK_RETURN);
+            duplicate_transform_command();
+            const transform_parameters now = transform_to_parameters(duplicate_transform());
+            EXPECT_NEAR(now.h_scale, 0.9725 * 65536, 2) << angle << width;
+            EXPECT_NEAR(now.v_scale, 0.9725 * 65536, 2) << angle << width;
+        }
+        screen.TypeKey(VK_TAB);
+        screen.TypeKey(VK_TAB);
+        screen.TypeText(L"50");
+        screen.TypeKey(VK_RETURN);
+        duplicate_transform_command();
+        EXPECT_NEAR(transform_to_parameters(duplicate_transform()).v_scale, 0x8000, 2) << "proportions are still kept";
+    }
+    set_duplicate_transform({});
 }
