@@ -204,9 +204,9 @@ TNxPoint frisket_handle(const TNxRect& bounds, int handle)
     return handles[handle];
 }
 
-int hit_frisket_handle(const picture& holder, TNxPoint point, Fixed window_pixel)
+std::optional<FrisketHandleHit> hit_frisket_handle(const picture& holder, TNxPoint point, Fixed window_pixel)
 {
-    int hit = -1;
+    std::optional<FrisketHandleHit> hit;
     const int64_t half = int64_t(window_pixel) * theme::scaled(3);
     const auto is_near = [=](int32_t place, int32_t handle) {
         const int64_t beyond = int64_t(place) - handle;
@@ -216,7 +216,7 @@ int hit_frisket_handle(const picture& holder, TNxPoint point, Fixed window_pixel
         for (int handle = frisket_handle_count - 1; handle >= 0; --handle) {
             const TNxPoint place = frisket_handle(path.bounds, handle);
             if (is_near(point.x, place.x) && is_near(point.y, place.y))
-                hit = handle;
+                hit = {handle, place};
         }
     });
     return hit;

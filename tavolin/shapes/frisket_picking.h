@@ -4,6 +4,7 @@
 #include "platform/toolbox/types.h"
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 struct ListLink;
@@ -38,5 +39,9 @@ void remove_empty_groups(ListLink& friskets);
 inline constexpr int frisket_handle_count = 8;
 TNxPoint frisket_handle(const TNxRect& bounds, int handle);
 
-// The handle of a picked path below a point, or -1. `window_pixel` is the size of one in the picture.
-int hit_frisket_handle(const picture& holder, TNxPoint point, Fixed window_pixel);
+// The handle of a picked path below a point. `window_pixel` is the size of one in the picture.
+struct FrisketHandleHit {
+    int handle = 0;
+    TNxPoint place = {}; // of its middle
+};
+std::optional<FrisketHandleHit> hit_frisket_handle(const picture& holder, TNxPoint point, Fixed window_pixel);

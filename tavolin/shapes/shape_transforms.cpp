@@ -23,6 +23,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <functional>
+#include <optional>
 
 namespace
 {
@@ -74,13 +76,24 @@ struct ShapeMap {
     }
 };
 
-TNxRect extent_of(const std::vector<shape*>& shapes)
+template <class Extent>
+TNxRect united(const std::vector<shape*>& shapes, const Extent& extent)
 {
     TNxRect all;
     all.SetInvalid();
     for (const shape* const object : shapes)
-        all.Union(object->extent);
+        all.Union(std::invoke(extent, *object));
     return all;
+}
+
+TNxRect extent_with_strokes(const std::vector<shape*>& shapes)
+{
+    return united(shapes, &shape::extent);
+}
+
+TNxRect extent_of_outlines(const std::vector<shape*>& shapes)
+{
+    return united(shapes, shape_extent_without_stroke);
 }
 
 Fixed middle(Fixed a, Fixed b)
@@ -94,7 +107,7 @@ protected:
     TransformDrag(canvas& document, TNxPoint start, uint16_t undo_name)
         : OutlineDrag(document, start, undo_name),
           m_shapes(unlocked_selected_shapes(document)),
-          m_box(extent_of(m_shapes)),
+          m_box(extent_with_strokes(m_shapes)),
           m_masks(document, {m_shapes.begin(), m_shapes.end()})
     {
         for (shape* const object : m_shapes)
@@ -124,16 +137,13 @@ private:
     ReshapedMasks m_masks;
 };
 
-// Strokes keep their width. Those of a single shape are left out, so that its opposite corner stays and the grabbed one
-// goes exactly to the pointer.
+// Strokes keep their width: what is scaled are the outlines, whose opposite corner stays.
 class ScaleDrag : public TransformDrag
 {
 public:
     ScaleDrag(canvas& document, TNxPoint start, int handle, bool proportional)
         : TransformDrag(document, start, scale_record.opcode),
-          m_outlines(m_shapes.size() == 1 ? shape_extent_without_stroke(*m_shapes.front()) : m_box),
-          m_fixed(place_of_handle(opposite_handle(handle), m_outlines)),
-          m_rim(delta_between(place_of_handle(handle, m_outlines), place_of_handle(handle, m_box))),
+          m_fixed(place_of_handle(opposite_handle(handle), extent_of_outlines(m_shapes))),
           m_across(handle != kTop && handle != kBottom),
           m_down(handle != kLeft && handle != kRight),
           m_proportional(proportional && m_across && m_down)
@@ -146,8 +156,7 @@ private:
         const auto factor = [](Fixed fixed, Fixed from, Fixed now, bool scales) {
             return scales && from != fixed ? (double(now) - fixed) / (double(from) - fixed) : 1.0;
         };
-        const TNxPoint from = delta_between(m_rim, m_start), now = delta_between(m_rim, to);
-        double x = factor(m_fixed.x, from.x, now.x, m_across), y = factor(m_fixed.y, from.y, now.y, m_down);
+        double x = factor(m_fixed.x, m_start.x, to.x, m_across), y = factor(m_fixed.y, m_start.y, to.y, m_down);
         if (m_proportional && m_box.GetHeight() < m_box.GetWidth())
             y = std::copysign(x, y);
         else if (m_proportional)
@@ -161,9 +170,7 @@ private:
             scale_record, {m_across, m_down, nearest_fixed(m_map.xx), nearest_fixed(m_map.yy), m_fixed.x, m_fixed.y});
     }
 
-    const TNxRect m_outlines;
     const TNxPoint m_fixed;
-    const TNxPoint m_rim; // from the grabbed corner of the outlines to that of the box
     const bool m_across, m_down, m_proportional;
 };
 
@@ -298,14 +305,32 @@ int handle_at(const canvas& document, const Rect& frame, Point place)
     return -1;
 }
 
-int handle_of_selection(canvas& document, Point place)
+struct PressedHandle {
+    int number;
+    TNxPoint place, on_outline; // with strokes, and without
+};
+
+PressedHandle handle_of(cruiser& object, int number)
 {
-    int found = -1;
+    std::vector<shape*> shapes;
+    if (object.type == CruiserType::Shape)
+        shapes = {&static_cast<shape&>(object)};
+    else
+        for_each_shape_in(static_cast<cruiser_group&>(object), [&](shape& member) { shapes.push_back(&member); });
+    return {number, place_of_handle(number, extent_with_strokes(shapes)),
+            place_of_handle(number, extent_of_outlines(shapes))};
+}
+
+std::optional<PressedHandle> handle_of_selection(canvas& document, Point place)
+{
+    std::optional<PressedHandle> found;
+    if (!document.current_layer)
+        return found;
     const auto look_at = [&](cruiser& object) {
-        const bool has_handles =
-            !object.IsHidden() && !(object.flags & cruiser_flag::locked) && holds_only_shapes(object);
-        if (found < 0 && has_handles)
-            found = handle_at(document, get_layer_bounds(object), place);
+        if (found || object.IsHidden() || object.flags & cruiser_flag::locked || !holds_only_shapes(object))
+            return;
+        if (const int number = handle_at(document, get_layer_bounds(object), place); number >= 0)
+            found = handle_of(object, number);
     };
     for_each_selected_layer_in(document, look_at, false);
     return found;
@@ -358,26 +383,28 @@ std::unique_ptr<OutlineDrag> begin_handle_drag(canvas& document, TNxPoint start,
 
 int16_t shape_handle_cursor(canvas& document, Point place, bool command)
 {
-    const int handle = document.current_layer ? handle_of_selection(document, place) : -1;
-    return handle < 0 ? 0 : cursor_of_drag(handle, command);
+    const std::optional<PressedHandle> handle = handle_of_selection(document, place);
+    return handle ? cursor_of_drag(handle->number, command) : int16_t(0);
 }
 
 bool shape_handle_mouse_down(canvas& document, const EventRecord& press)
 {
     Point place = press.where;
     GlobalToLocal(&place);
-    const int handle = document.current_layer ? handle_of_selection(document, place) : -1;
-    if (handle < 0)
+    const std::optional<PressedHandle> handle = handle_of_selection(document, place);
+    if (!handle)
         return false;
-    set_cursor(cursor_of_drag(handle, press.modifiers & cmdKey), true);
-    const std::vector<shape*> shapes = unlocked_selected_shapes(document);
-    const bool is_grabbed = shapes.size() == 1 && !(press.modifiers & cmdKey);
-    const TNxPoint start =
-        is_grabbed ? place_of_handle(handle, extent_of(shapes)) : snap_point_to_guides(&document, place);
-    const HeldHandle held(document, start, place);
-    const std::unique_ptr<OutlineDrag> drag = begin_handle_drag(document, start, handle, press.modifiers);
+    const bool command = press.modifiers & cmdKey;
+    set_cursor(cursor_of_drag(handle->number, command), true);
+    const HeldHandle held(document, handle->place, place);
+    const TNxPoint inwards = delta_between(handle->place, handle->on_outline);
+    const auto dragged_to = [&](Point pointer) {
+        return command ? snap_point_to_guides(&document, pointer) : moved_point(held.PlaceAt(pointer), inwards);
+    };
+    const TNxPoint start = command ? dragged_to(place) : handle->on_outline;
+    const std::unique_ptr<OutlineDrag> drag = begin_handle_drag(document, start, handle->number, press.modifiers);
     while (wait_click_or_drag(place) == MouseWait::Moved) {
-        drag->Move(is_grabbed ? held.PlaceAt(place) : snap_point_to_guides(&document, place));
+        drag->Move(dragged_to(place));
         show_now(document);
     }
     drag->End();

@@ -16,7 +16,7 @@ bool clicks_layer(const DocMouseEvent& event)
 {
     const canvas& document = *event.picture;
     return event.PicksLayer() &&
-           hit_frisket_handle(document, document.WindowToPictureFixed(event.WindowPoint()), document.InverseZoom()) < 0;
+           !hit_frisket_handle(document, document.WindowToPictureFixed(event.WindowPoint()), document.InverseZoom());
 }
 
 // A selection without paths gets some, and the tool something to hold.

@@ -2,14 +2,12 @@
 
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/materials/selections_palette.h"
 #include "tavolin/selection/selection_moves.h"
-#include "tavolin/shapes/frisket_picking.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/position_readouts.h"
 #include "tavolin/upcalls/selections.h"
@@ -65,26 +63,26 @@ int32_t whole_pixels(int32_t value)
     return int32_t((int64_t(value) + 0x8000) & ~int64_t(0xFFFF));
 }
 
-int handle_under_pointer(const DocMouseEvent& event)
+std::optional<FrisketHandleHit> handle_under_pointer(const DocMouseEvent& event)
 {
     const canvas& document = *event.picture;
     return picture_has_selection(&document)
                ? hit_frisket_handle(document, document.WindowToPictureFixed(event.WindowPoint()),
                                     document.InverseZoom())
-               : -1;
+               : std::nullopt;
 }
 
 } // namespace
 
 void set_path_cursor(const DocMouseEvent& event, bool with_handles)
 {
-    const int handle = with_handles ? handle_under_pointer(event) : -1;
-    if (handle < 0)
+    const std::optional<FrisketHandleHit> hit = with_handles ? handle_under_pointer(event) : std::nullopt;
+    if (!hit)
         set_cursor(event.modifiers & optionKey ? kCopy : kMove, true);
     else if (!(event.modifiers & cmdKey))
-        set_cursor(scale_cursors[handle], true);
+        set_cursor(scale_cursors[hit->handle], true);
     else
-        set_cursor(is_corner(handle) ? kRotate : is_at_side(handle) ? kSkewDown : kSkewAcross, true);
+        set_cursor(is_corner(hit->handle) ? kRotate : is_at_side(hit->handle) ? kSkewDown : kSkewAcross, true);
 }
 
 // --- Transforms
@@ -183,6 +181,7 @@ void PathDrag::Start(const DocMouseEvent& event, Kind kind, const TNxRect& frame
     m_area = event.editArea;
     m_kind = kind;
     m_start = snapped_place(event);
+    m_held.reset();
     m_frame = frame;
     m_transform = {};
     m_copies = kind == Kind::Paths && event.modifiers & optionKey;
@@ -190,11 +189,15 @@ void PathDrag::Start(const DocMouseEvent& event, Kind kind, const TNxRect& frame
     Draw(*m_area);
 }
 
-void PathDrag::BeginHandle(const DocMouseEvent& event, int handle)
+void PathDrag::BeginHandle(const DocMouseEvent& event, const FrisketHandleHit& hit)
 {
-    m_handle = handle;
-    const Kind kind = !(event.modifiers & cmdKey) ? Kind::Scale : is_corner(handle) ? Kind::Rotate : Kind::Skew;
+    m_handle = hit.handle;
+    const Kind kind = !(event.modifiers & cmdKey) ? Kind::Scale : is_corner(m_handle) ? Kind::Rotate : Kind::Skew;
     Start(event, kind, picked_bounds(*event.picture));
+    if (kind == Kind::Scale) {
+        m_start = hit.place;
+        m_held.emplace(*event.picture, hit.place, event.WindowPoint());
+    }
 }
 
 // False: nothing is there, or it was only picked.
@@ -225,8 +228,8 @@ bool PathDrag::Begin(const DocMouseEvent& event, bool with_handles)
         m_whole_pixels = true;
         return true;
     }
-    if (const int handle = with_handles ? handle_under_pointer(event) : -1; handle >= 0) {
-        BeginHandle(event, handle);
+    if (const std::optional<FrisketHandleHit> hit = with_handles ? handle_under_pointer(event) : std::nullopt) {
+        BeginHandle(event, *hit);
         return true;
     }
     const TNxPoint place = snapped_place(event);
@@ -255,7 +258,7 @@ void PathDrag::Move(const DocMouseEvent& event)
     if (event.editArea != m_area)
         return;
     EnterLibrary(m_kind == Kind::Paths && selections_palette_contains(screen_point(event)));
-    const TNxPoint to = snapped_place(event);
+    const TNxPoint to = m_held ? m_held->PlaceAt(event.WindowPoint()) : snapped_place(event);
     Draw(*m_area);
     switch (m_kind) {
     case Kind::Paths:

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "tavolin/document/guide_snapping.h"
 #include "tavolin/selection/selection_paths.h"
+#include "tavolin/shapes/frisket_picking.h"
 #include "tavolin/upcalls/document_mouse_event.h"
 
 #include <optional>
@@ -39,7 +41,7 @@ private:
     };
 
     void Start(const DocMouseEvent& event, Kind kind, const TNxRect& frame);
-    void BeginHandle(const DocMouseEvent& event, int handle);
+    void BeginHandle(const DocMouseEvent& event, const FrisketHandleHit& hit);
     bool PickUnderPointer(const DocMouseEvent& event, TNxPoint place);
     Transform Moved(TNxPoint to) const;
     Transform Stretched(TNxPoint to, bool equally) const;
@@ -56,7 +58,8 @@ private:
     bool m_over_library = false;
     bool m_whole_pixels = false; // a rectangle stays one
     TNxPoint m_start;
-    TNxRect m_frame; // as it was
+    std::optional<HeldHandle> m_held; // while something is scaled
+    TNxRect m_frame;                  // as it was
     Transform m_transform;
 };
 

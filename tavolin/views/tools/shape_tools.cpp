@@ -93,6 +93,7 @@ void CShapeTool::MouseDown(const DocMouseEvent& event)
     if (ShapeClick(event) || text_curve_click(*event.picture, Kind(), event.ToEventRecord(false)))
         return;
     m_press = event;
+    m_held.reset();
     m_drag = event.modifiers & cmdKey ? SelectAt(event, TakesWholeShapes(event)) : BeginDrag(event);
     painted = painted || m_drag || m_line.Area();
 }
@@ -103,7 +104,7 @@ void CShapeTool::MouseMove(const DocMouseEvent& event)
         return;
     m_press.when = 0;
     if (m_drag)
-        m_drag->Move(PlaceOf(event));
+        m_drag->Move(m_held ? moved_point(m_held->PlaceAt(event.WindowPoint()), m_beside) : PlaceOf(event));
     else if (m_line.Area())
         m_line.Move(frame_between(*event.editArea, m_press.WindowPoint(), event.WindowPoint()));
 }
@@ -171,6 +172,12 @@ bool CShapeTool::TakesWholeShapes(const DocMouseEvent& event) const
     return (Kind() == ToolKind::ShapeSelection || Kind() == ToolKind::ShapePicking) && event.ToolModifiers() == cmdKey;
 }
 
+void CShapeTool::Hold(TNxPoint place)
+{
+    m_held.emplace(*m_press.picture, place, m_press.WindowPoint());
+    m_beside = delta_between(place, m_press.picture->WindowToPictureFixed(m_press.WindowPoint()));
+}
+
 std::unique_ptr<OutlineDrag> CShapeTool::SelectAt(const DocMouseEvent& event, bool whole_shapes)
 {
     canvas& document = *event.picture;
@@ -190,9 +197,10 @@ std::unique_ptr<OutlineDrag> CShapeTool::SelectAt(const DocMouseEvent& event, bo
     const std::optional<PointHit> anchor = picture_find_anchor_at(document, place);
     if (anchor && whole_shapes)
         target = anchor->layer;
-    else if (const std::optional<SegmentHit> segment = find_segment_hit(document, place))
+    else if (const std::optional<SegmentHit> segment = find_segment_hit(document, place)) {
         target = whole_shapes ? segment->layer : segment->outline;
-    else if (!anchor)
+        Hold(segment->place);
+    } else if (!anchor)
         target = find_filled_shape_at(document, place);
 
     bool drags = false;
@@ -219,6 +227,8 @@ std::unique_ptr<OutlineDrag> CShapeTool::SelectAt(const DocMouseEvent& event, bo
         m_line.Begin(*event.editArea);
         m_marquee_takes_shapes = whole_shapes;
     }
+    if (anchor)
+        Hold(anchor->outline->points[size_t(anchor->index)].anchor);
     return drags ? begin_selection_drag(document, place) : nullptr;
 }
 
@@ -226,7 +236,11 @@ std::unique_ptr<OutlineDrag> CShapeTool::SelectPointAt(canvas& document, TNxPoin
 {
     if (std::unique_ptr<OutlineDrag> drag = begin_point_drag(document, place, modifiers))
         return drag;
-    return picture_find_anchor_at(document, place) ? nullptr : begin_segment_drag(document, place);
+    const std::optional<SegmentHit> side = find_segment_hit(document, place);
+    if (!side || picture_find_anchor_at(document, place))
+        return nullptr;
+    Hold(side->place);
+    return begin_segment_drag(document, place);
 }
 
 void CShapeTool::EndMarquee(const DocMouseEvent& event)

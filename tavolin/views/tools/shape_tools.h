@@ -1,8 +1,10 @@
 #pragma once
 
+#include "tavolin/document/guide_snapping.h"
 #include "tavolin/shapes/outline_drags.h"
 #include "tavolin/views/tools/tool.h"
 
+#include <optional>
 #include <vector>
 
 namespace Tools
@@ -53,10 +55,13 @@ protected:
 private:
     bool TakesWholeShapes(const DocMouseEvent& event) const;
     std::unique_ptr<OutlineDrag> SelectPointAt(canvas& document, TNxPoint place, uint32_t modifiers);
+    void Hold(TNxPoint place); // what was pressed snaps itself, wherever beside it the pointer is
     void EndMarquee(const DocMouseEvent& event);
 
     std::unique_ptr<OutlineDrag> m_drag;
     DocMouseEvent m_press;
+    std::optional<HeldHandle> m_held;
+    TNxPoint m_beside; // from there to the press, where drags begin
     bool m_marquee_takes_shapes = false;
 };
 

@@ -6,9 +6,14 @@
 #include "tavolin/document/layer_transform.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/ruler_guides.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_order.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/shape_creation.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_typing.h"
@@ -52,6 +57,19 @@ struct RulersOnScreen : DocumentOnScreen {
         POINT point = upright ? POINT{ruler.left + 5, place} : POINT{place, ruler.top + 5};
         ClientToScreen(document->window->native, &point);
         return point;
+    }
+
+    // A box, selected with those that were there, which tools take hold of.
+    shape& AddBox(const Rect& area, int stroke)
+    {
+        auto* const box = new shape;
+        make_rectangle_outline(*box, area);
+        box->flags = stroke ? shape_flag::stroked : shape_flag::filled;
+        box->stroke_width = stroke * 65536;
+        refresh_shape(*box);
+        put_layer(*box, top_of(*document));
+        select_layer(document, box, true);
+        return *box;
     }
 
     void DragFromRuler(bool upright, int16_t from, Point to)
@@ -217,25 +235,73 @@ TEST_F(RulersOnScreen, WhatIsScaledComesToGuidesWhereverItsHandleIsPressed)
     };
     for (const int stroke : {0, 3, 31})
         for (const int beside : {-3, 0, 2}) {
-            auto* const box = new shape;
-            constexpr Fixed left = 50 << 16, top = 50 << 16, right = 150 << 16, bottom = 120 << 16;
-            const TNxPoint corners[] = {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
-            for (size_t i = 0; i < 4; ++i)
-                box->points.push_back({0, corners[i], corners[i], corners[(i + 1) % 4]});
-            box->flags = stroke ? shape_flag::stroked : shape_flag::filled;
-            box->stroke_width = stroke * 2 * 65536;
-            refresh_shape(*box);
-            put_layer(*box, top_of(*document));
-            select_layer(document, box);
+            clear_current_layer(document, true);
+            const shape& box = AddBox({50, 50, 120, 150}, 2 * stroke);
             new_tool(ToolKind::LayerAdjuster);
             screen.RunUntilIdle();
-            pull(*box, beside);
+            pull(box, beside);
         }
 
     canvas* const placed = new_document(100, 100, L"", 0xFF0000, false);
     ASSERT_TRUE(place_image_reference(*document, placed, {transform_at({0, 0}, {50 * 65536, 50 * 65536})}, ""));
     screen.RunUntilIdle();
     pull(*document->current_layer, 2);
+    new_tool(ToolKind::Brush);
+}
+
+TEST_F(RulersOnScreen, SeveralShapesComeToGuidesWithTheHandleThatIsPressed)
+{
+    add_guide(document, pixels(400), true);
+    add_guide(document, pixels(250), false);
+    document->guides.shown = document->guides.snap = true;
+    for (const bool grouped : {false, true})
+        for (const int stroke : {0, 10}) {
+            shape& first = AddBox({30, 40, 60, 80}, stroke);
+            shape& last = AddBox({80, 100, 120, 150}, stroke);
+            EXPECT_EQ(grouped && group_selected_layers(), grouped);
+            new_tool(ToolKind::LayerAdjuster);
+            screen.RunUntilIdle();
+            const auto rim = int16_t(stroke / 2);
+            Drag({int16_t(120 + rim + 2), int16_t(150 + rim - 2)}, {252, 398});
+            EXPECT_NEAR(last.extent.right, pixels(400), 256) << grouped << stroke;
+            EXPECT_NEAR(last.extent.bottom, pixels(250), 256) << grouped << stroke;
+            EXPECT_NEAR(first.extent.left, pixels(40 - rim), 256) << grouped << stroke;
+            EXPECT_NEAR(first.extent.top, pixels(30 - rim), 256) << grouped << stroke;
+            clear_current_layer(document, true);
+        }
+    new_tool(ToolKind::Brush);
+}
+
+TEST_F(RulersOnScreen, PointsAndSidesComeToGuidesWhereverTheyArePressed)
+{
+    add_guide(document, pixels(300), true);
+    document->guides.shown = document->guides.snap = true;
+    new_tool(ToolKind::ShapeSelection);
+    for (const bool side : {false, true}) {
+        shape& box = AddBox({50, 50, 120, 150}, 0);
+        deselect_all_points(*document);
+        if (!side)
+            layer_select_all_points(*document, box);
+        screen.RunUntilIdle();
+        const int16_t row = side ? 85 : 120;
+        Drag({row, 149}, {row, 297});
+        EXPECT_EQ(shape_extent_without_stroke(box).right, pixels(300)) << side;
+        take_layer_out(box);
+        box.Release();
+    }
+    new_tool(ToolKind::Brush);
+}
+
+TEST_F(RulersOnScreen, SelectionsComeToGuidesWhereverTheirHandleIsPressed)
+{
+    add_guide(document, pixels(300), true);
+    add_guide(document, pixels(200), false);
+    document->guides.shown = document->guides.snap = true;
+    make_rectangle_selection(document, {50, 50, 120, 150}, SelectionMode::Replace);
+    new_tool(ToolKind::PathAdjuster);
+    screen.RunUntilIdle();
+    Drag({122, 148}, {202, 298});
+    EXPECT_EQ(document->mask_bounds, (Rect{50, 50, 200, 300}));
     new_tool(ToolKind::Brush);
 }
 
