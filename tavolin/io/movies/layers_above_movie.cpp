@@ -45,19 +45,3 @@ bool LayersAboveMovie::RemoveOthers(canvas& document, cruiser_group& holder) con
     }
     return keeps_any;
 }
-
-LayersLeftOut::LayersLeftOut(canvas& document, uint64_t newest)
-{
-    for_each_layer_in(document, [&](cruiser& item) {
-        if (item.IsHidden() || item.number > newest)
-            return;
-        item.flags |= cruiser_flag::hidden;
-        m_hidden.push_back(&item);
-    });
-}
-
-LayersLeftOut::~LayersLeftOut()
-{
-    for (cruiser* const item : m_hidden)
-        item->flags &= ~cruiser_flag::hidden;
-}

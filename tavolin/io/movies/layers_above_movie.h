@@ -4,9 +4,6 @@
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/undo_commands.h"
 
-#include <cstdint>
-#include <vector>
-
 struct canvas;
 struct cruiser;
 struct cruiser_group;
@@ -31,17 +28,4 @@ private:
 
     const FollowedLayers m_layers;
     const ChosenLayers m_chosen;
-};
-
-// Hides the layers up to a number, for as long as it lives: what a frame that is read or stored meanwhile has already.
-class LayersLeftOut
-{
-public:
-    LayersLeftOut(canvas& document, uint64_t newest);
-    ~LayersLeftOut();
-    LayersLeftOut(const LayersLeftOut&) = delete;
-    LayersLeftOut& operator=(const LayersLeftOut&) = delete;
-
-private:
-    std::vector<cruiser*> m_hidden;
 };

@@ -18,7 +18,6 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/io/formats/shown_rows.h"
 #include "tavolin/io/movies/layers_above_movie.h"
 #include "tavolin/io/movies/movie_window.h"
 #include "tavolin/layers/layer_dropping.h"
@@ -272,6 +271,27 @@ void movie_attach_slots(movie& shown, int current_slot)
     }
 }
 
+namespace
+{
+
+// The frame that stands in memory and in the document, with the layers that are over it by now.
+void keep_frame_as_read(movie& source)
+{
+    const auto& stored = source.layers_in_frames;
+    const auto frame = size_t(source.loaded_frame);
+    FrameAsRead& read = source.as_read;
+    read.layers = frame < stored.size() ? stored[frame] : FrameLayers();
+    read.looks = read.layers.newest > 0 ? looks_of_layers(*source.document) : LayerLooks();
+    if (read.looks.empty())
+        read.pixels.reset();
+    else if (!read.pixels)
+        read.pixels.reset(new_layer(source.document->height, source.document->width, white));
+    if (read.pixels)
+        copy_frame(*source.frames, *read.pixels);
+}
+
+} // namespace
+
 bool movie_read_frame(movie* source, int frame, picture* target)
 {
     if (!source || !source->frames->LoadFrame(frame))
@@ -282,12 +302,12 @@ bool movie_read_frame(movie* source, int frame, picture* target)
         forget_history(*document);
         drop_other_planes(*document);
         source->loaded_frame = frame;
-        const std::vector<uint64_t>& stored = source->newest_stored;
-        source->newest_in_pixels = size_t(frame) < stored.size() ? stored[size_t(frame)] : 0;
     }
     copy_frame(*source->frames, *target);
-    if (document)
+    if (document) {
+        keep_frame_as_read(*source);
         mark_document_modified(document, false);
+    }
     return true;
 }
 
@@ -317,19 +337,6 @@ void follow_new_frame(movie& stored, int former, int place)
     stored.document->UpdateWindowTitle();
 }
 
-// As the document looks, without the layers up to a number.
-void put_shown_rows(movie& target, uint64_t newest_left_out)
-{
-    canvas& document = *target.document;
-    const LayersLeftOut left_out(document, newest_left_out);
-    std::vector<uint32_t> row(size_t(document.width));
-    reset_impasto_row_cache();
-    for (int v = 0; v < document.height; ++v) {
-        read_shown_row(document, v, row);
-        target.frames->PutRow(v, row.data());
-    }
-}
-
 } // namespace
 
 bool movie_write_frame(movie* target, int frame)
@@ -341,8 +348,11 @@ bool movie_write_frame(movie* target, int frame)
         return false;
     const uint32_t failures = ITileManager::instance().GetFailures();
     const bool is_new = frame == target->FrameCount();
-    const bool is_whole = is_new || unsaved_work(*document) == UnsavedWork::Picture;
-    put_shown_rows(*target, is_whole ? 0 : target->newest_in_pixels);
+    if (is_new)
+        target->as_read = {};
+    FrameRows rows(*document, target->as_read);
+    for (int v = 0; v < format.height; ++v)
+        target->frames->PutRow(v, rows.Row(v).data());
     if (ITileManager::instance().GetFailures() != failures || has_lost_pixels(*document)) {
         if (!ask_about_file(L"Replace by incomplete picture", target->frames->Path()))
             return false;
@@ -356,10 +366,8 @@ bool movie_write_frame(movie* target, int frame)
         return false;
     }
     const int place = is_new ? target->FrameCount() - 1 : frame;
-    target->newest_stored.resize(size_t(target->FrameCount()));
-    target->newest_stored[size_t(place)] = newest_layer(*document);
-    if (is_whole)
-        target->newest_in_pixels = 0; // the frame has got them as they stand now, and keeps them
+    target->layers_in_frames.resize(size_t(target->FrameCount()));
+    target->layers_in_frames[size_t(place)] = rows.Layers();
     mark_document_modified(document, false);
     follow_new_frame(*target, frame, place);
     return true;
@@ -372,7 +380,8 @@ namespace
 bool layers_are_new(const movie& shown)
 {
     const auto frame = size_t(shown.current_frame);
-    const uint64_t newest_stored = frame < shown.newest_stored.size() ? shown.newest_stored[frame] : 0;
+    const auto& stored = shown.layers_in_frames;
+    const uint64_t newest_stored = frame < stored.size() ? stored[frame].newest : 0;
     bool any = false;
     for_each_layer_in(*shown.document,
                       [&](const cruiser& item) { any = any || (!item.IsHidden() && item.number > newest_stored); });
@@ -460,12 +469,12 @@ bool movie_rearrange_frames(movie& changed, const std::vector<FrameStack::Frame>
     const bool is_changed = changed.frames->Rearrange(frames, changed.document->paper_color | unselected);
     follow_file(changed, place);
     if (is_changed) {
-        std::vector<uint64_t> stored;
+        std::vector<FrameLayers> stored;
         for (const FrameStack::Frame& frame : frames) {
-            const bool is_own = !frame.other && !frame.blank && size_t(frame.index) < changed.newest_stored.size();
-            stored.push_back(is_own ? changed.newest_stored[size_t(frame.index)] : 0);
+            const bool is_own = !frame.other && !frame.blank && size_t(frame.index) < changed.layers_in_frames.size();
+            stored.push_back(is_own ? changed.layers_in_frames[size_t(frame.index)] : FrameLayers());
         }
-        changed.newest_stored = std::move(stored);
+        changed.layers_in_frames = std::move(stored);
         return true;
     }
     show_alert_message(message_not_saved);

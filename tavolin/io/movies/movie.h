@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/document/owned_cruiser.h"
+#include "tavolin/io/movies/frame_layers.h"
 #include "tavolin/io/movies/frame_stack.h"
 #include "tavolin/upcalls/tracing_paper.h"
 
@@ -35,11 +36,8 @@ struct movie {
     std::vector<ShownFrame> slots; // 2 to 5
     int current_slot;              // the document's
 
-    // A frame gets each layer once, when it is first stored with it; later only by work on that frame itself. These are
-    // the newest layers that there were when each was stored, and that of the one that the document's pixels were read
-    // from; 0: they hold no layers.
-    std::vector<uint64_t> newest_stored;
-    uint64_t newest_in_pixels = 0;
+    std::vector<FrameLayers> layers_in_frames; // of those that were stored since the movie was opened
+    FrameAsRead as_read;                       // whose pixels the document goes on with
     // And when a picture of its own got all that it holds: kept selections, for example, which frames lack.
     std::optional<uint64_t> change_in_picture;
 

@@ -6,8 +6,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
-#include "tavolin/document/picture_databases.h"
-#include "tavolin/io/movies/layers_above_movie.h"
+#include "tavolin/io/movies/frame_layers.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/movie_window.h"
@@ -96,20 +95,14 @@ public:
 private:
     void Exchange()
     {
-        if (!m_frame)
-            return;
-        picture &ours = m_document, &other = *m_frame;
-        exchange_databases(ours.pixels, other.pixels);
-        exchange_databases(ours.depth_plane, other.depth_plane);
-        exchange_databases(ours.digital_wet_plane, other.digital_wet_plane);
-        exchange_databases(ours.digital_wet_plane2, other.digital_wet_plane2);
-        std::swap(ours.digital_wet, other.digital_wet);
+        if (m_frame)
+            exchange_paint(m_document, *m_frame);
     }
 
     movie& m_movie;
     canvas& m_document;
     const OwnedCruiser<layer> m_frame;
-    const LayersLeftOut m_layers_left_out{m_document, UINT64_MAX}; // the frames have them
+    const LayersLeftOut m_layers_left_out{m_document, [](const cruiser&) { return true; }}; // the frames have them
 };
 
 // The frame to stay at; -1: the one before.

@@ -1,5 +1,6 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/painting/paint_target.h"
@@ -37,9 +38,25 @@ struct LayersOverMovies : PaintedMovies {
         tell_document_changed(*document);
         return title;
     }
-    void Pan(layer* title)
+    void Pan(layer* title, int by = 100)
     {
-        offset_layer(document, title, 100, 0);
+        offset_layer(document, title, by, 0);
+        tell_document_changed(*document);
+    }
+    // It stands a place further on in each frame.
+    layer* AddPannedTitle()
+    {
+        layer* const title = AddTitle(50);
+        for (int frame = 1; frame < frame_count; ++frame) {
+            EXPECT_TRUE(movie_go_to_frame(shown, frame));
+            Pan(title);
+        }
+        EXPECT_TRUE(movie_go_to_frame(shown, 0));
+        return title;
+    }
+    void PaintCanvas(const Rect& area, uint32_t colour)
+    {
+        fill_picture_rect(document, area, colour, true, false);
         tell_document_changed(*document);
     }
 
@@ -69,16 +86,51 @@ struct LayersOverMovies : PaintedMovies {
 
 TEST_F(LayersOverMovies, StayInEachFrameAsTheyWereThere)
 {
-    layer* const title = AddTitle(50);
-    for (int frame = 1; frame < frame_count; ++frame) {
-        ASSERT_TRUE(movie_go_to_frame(shown, frame));
-        Pan(title);
-    }
+    AddPannedTitle();
     LookAtAll();
     EXPECT_EQ(StoredPlaces(), "1000 0100 0010 0001");
     make_rectangle_selection(document, {10, 10, 50, 50}, SelectionMode::Replace);
     ASSERT_TRUE(movie_go_to_frame(shown, 1));
     EXPECT_EQ(StoredPlaces(), "1000 0100 0010 0001") << "to select is no work on a frame";
+}
+
+TEST_F(LayersOverMovies, StayAsTheyWereInAFrameWhoseCanvasIsPainted)
+{
+    layer* const title = AddPannedTitle();
+    PaintCanvas({200, 0, 210, 600}, 0xFF0000);
+    title->flags |= cruiser_flag::hidden; // for a look below
+    title->flags &= ~cruiser_flag::hidden;
+    LookAtAll();
+    EXPECT_EQ(StoredPlaces(), "1000 0100 0010 0001");
+    ASSERT_TRUE(movie_go_to_frame(shown, frame_count - 1));
+    PaintCanvas({0, 0, 300, 600}, 0xFFFFFF);
+    LookAtAll();
+    EXPECT_EQ(StoredPlaces(), "1000 0100 0010 0001") << "it covers what is painted below";
+}
+
+TEST_F(LayersOverMovies, GetIntoAFrameWholeWhenTheyAreNudgedThere)
+{
+    Pan(AddPannedTitle(), 5); // most of it looks as before
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    EXPECT_EQ(StoredPlaces(), "1001 0100 0010 0001");
+}
+
+TEST_F(LayersOverMovies, GetNoDarkerInAFrameThatIsWorkedOn)
+{
+    AddTitle(50)->opacity = 0x8000;
+    LookAtAll();
+    PaintCanvas({200, 0, 210, 600}, 0xFF0000);
+    LookAtAll();
+    EXPECT_NEAR(Pixel(60, 110) & 0xFF, 0x7F, 1);
+}
+
+TEST_F(LayersOverMovies, StandOverAllThatAFrameHasWhileTheCanvasIsHidden)
+{
+    PaintCanvas({100, 150, 120, 170}, 0);
+    AddTitle(50);
+    document->flags |= cruiser_flag::hidden;
+    LookAtAll();
+    EXPECT_EQ(StoredPlaces(), "1100 1000 1000 1000");
 }
 
 TEST_F(LayersOverMovies, GetIntoEachFrameThatIsPassedOnce)
