@@ -180,9 +180,11 @@ void show_selection_of_frame(canvas& document)
     trace_marquee_outline(document);
     document.selection_from_paths = false;
     document.selection_is_mask = !is_empty_rect(document.mask_bounds);
+    const ScriptRecordingPause pause;
+    if (document.selection_is_mask && std::exchange(document.frame_of->selection_waits, false))
+        show_new_selection(&document);
     if (!document.selection_active)
         return;
-    const ScriptRecordingPause pause;
     if (document.selection_is_rect) {
         const UndoSuspension no_step(document);
         const int draw_mode = frisket_draw_mode(document);
@@ -190,11 +192,11 @@ void show_selection_of_frame(canvas& document)
         if (document.selection_active)
             set_frisket_draw_mode(document, draw_mode);
         mark_document_modified(&document, false);
-    } else if (!document.selection_is_mask) {
-        clear_selection(&document);
-    } else if (selects_all(document)) {
+    } else if (!document.selection_is_mask || selects_all(document)) {
+        document.selection_is_mask = true; // else there is nothing to end
         clear_selection(&document);
         forget_selection(&document);
+        document.frame_of->selection_waits = true;
     }
 }
 

@@ -200,6 +200,24 @@ TEST_F(LayersOverMovies, LeaveARectangleSelectedInAllFrames)
     EXPECT_TRUE(document->history.undo.empty());
 }
 
+TEST_F(LayersOverMovies, LeaveAnOvalSelectedInItsFrameAlone)
+{
+    Use(PlainBrush());
+    const auto paints = [this](int h) {
+        Stroke({At(20, 110), At(390, 110)});
+        return Pixel(h, 110) == 0;
+    };
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    make_oval_selection(document, {60, 100, 160, 200}, SelectionMode::Replace);
+    for (const int frame : {2, 0}) { // of which nothing is selected, and all
+        ASSERT_TRUE(movie_go_to_frame(shown, frame));
+        EXPECT_TRUE(paints(50)) << frame;
+    }
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    EXPECT_TRUE(paints(150));
+    EXPECT_EQ(Pixel(50, 110), 0xFFFFFFu);
+}
+
 // Gray levels have no room for a mask.
 TEST_F(Painter, SelectsNothingInFramesThatHaveNoMask)
 {
