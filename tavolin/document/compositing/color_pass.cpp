@@ -137,6 +137,7 @@ private:
         band.mapping = &view_reduced_by(step);
         band.filled = true;
         band.relief = m_band.relief;
+        band.alone = m_band.alone;
         return band;
     }
 
@@ -257,7 +258,7 @@ private:
         return m_shown.IsHidden() || m_shown.composite_hidden || find_shown_mask(&m_shown) ||
                effect_preview_tables().active || shows_wet_paint(m_shown) ||
                (m_band.relief && m_document->impasto_map->reflection > 0) ||
-               (m_document && !movie_traced_pictures(*m_document).empty());
+               (m_document && !m_band.alone && !movie_traced_pictures(*m_document).empty());
     }
 
     // Nothing: the look of the tile hangs on more than that.

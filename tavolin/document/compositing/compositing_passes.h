@@ -28,6 +28,7 @@ struct ViewBand {
     Fixed zoom = 0x10000;
     RgnHandle update_region = nullptr;                // tiles that miss it are left out; null: none are
     bool filled = false;                              // the buffer holds pixels to draw over
+    bool alone = false;                               // without other frames of a movie, which its own window may show
     const std::vector<RaisedLayer>* relief = nullptr; // that is lit, beside the picture's own; null: nothing is
     // Takes the parts of the picture that are shown by some of their pixels, because all would take long; null: none
     // may be.

@@ -144,7 +144,7 @@ private:
         const bool preview = ShowsPreview(nullptr);
         const bool wet = shows_wet_paint(m_shown);
         const std::vector<const picture*> traced =
-            m_document ? movie_traced_pictures(*m_document) : std::vector<const picture*>();
+            m_document && !m_band.alone ? movie_traced_pictures(*m_document) : std::vector<const picture*>();
         draw_pieces(CanvasPieces(), [&](const TilePiece& part) {
             if (mask) {
                 ViewPiece piece = piece_to_draw(part, preview ? ViewMode::MaskGreyPreview : ViewMode::MaskGrey);

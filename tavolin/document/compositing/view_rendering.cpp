@@ -99,6 +99,7 @@ void draw_band(canvas& document, const Rect& area, RgnHandle update_region, std:
     if (traced) {
         ViewBand tracing = band;
         tracing.target.pixels = second_view_buffer();
+        tracing.alone = true;
         composite_color_pass(*traced, tracing);
         mix_tracing(band.target.pixels, tracing.target.pixels, size_t(rect_width(area)) * rect_height(area),
                     get_tracing_paper_opacity());

@@ -485,10 +485,11 @@ bool movie_rearrange_frames(movie& changed, const std::vector<FrameStack::Frame>
 
 void movie_refresh_current_frame()
 {
-    if (movie* const shown = current_movie()) {
-        show_neighbours(*shown);
-        shown->document->UpdateView();
-    }
+    for (canvas* const document : existing_documents())
+        if (document->frame_of) {
+            show_neighbours(*document->frame_of);
+            document->UpdateView();
+        }
     movie_window_refresh();
 }
 

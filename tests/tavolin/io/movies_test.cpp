@@ -3,6 +3,7 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/files/gif_options.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/cloning/clone_documents.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
@@ -390,6 +391,31 @@ TEST_F(PaintedMovies, AreClonedAsEachFrameLooks)
     EXPECT_EQ(cloned(), 0xFFu);
     set_current_document(document);
     clone_points() = {};
+}
+
+TEST_F(MoviesOnScreen, ShowOneFrameThroughAPictureThatIsTraced)
+{
+    movie_attach(std::make_unique<movie>(FrameStack::Open(shown->frames->Path()), 3), *document);
+    movie& traced = *document->frame_of;
+    traced.clear_new_frames = true;
+    constexpr uint32_t colours[] = {0x0000FF, 0xFF0000, 0x00FF00};
+    for (int frame = 0; frame < 3; ++frame) {
+        ASSERT_TRUE(movie_go_to_frame(&traced, frame, true));
+        fill_picture_rect(document, document->Whole(), colours[frame], true, false);
+        mark_document_modified(document, true);
+    }
+    ASSERT_TRUE(movie_go_to_frame(&traced, 1));
+    movie_attach_slots(traced, 1);
+    quick_clone({});
+    canvas* const painted = current_document();
+    ASSERT_NE(painted, document);
+    document = painted;
+    screen.RunUntilIdle();
+    EXPECT_EQ(Shown(300, 150) & 0xFFFFFF, 0xFE7F7Fu);
+    EXPECT_EQ(traced.slots[0].pixels->pixels->GetPixel(5, 5) & 0xFFFFFF, 0x00003Fu) << "as its own window shows it";
+    tracing_paper_on() = false;
+    clone_points() = {};
+    new_tool(ToolKind::Brush);
 }
 
 // A stroke that is applied to three frames.
