@@ -8,7 +8,6 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/colorize_table.h"
 #include "bristlon/store/methods.h"
-#include "bristlon/store/mixing.h"
 #include "bristlon/store/store_row.h"
 
 #include <algorithm>
@@ -82,7 +81,6 @@ bool Bristlon_brush_init(IRIP& rip)
     create_dynamic_brushes();
     reset_variant();
     set_pen_type();
-    restart_dither();
     return true;
 }
 

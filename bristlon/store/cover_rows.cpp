@@ -24,10 +24,11 @@ void mix_toward_source(const StoreRowRec& run, const BrushStateRec& state, uint1
             weights[i] =
                 uint16_t(flat ? (transparency < 128 ? weights[i] : 0) : (255 - transparency) * weights[i] / 255);
         }
+    const Rounding rounding = flat ? to_nearest : dithered(run);
     if (!copies || on_layer)
-        return mix_run(run, state, run.source, weights);
+        return mix_run(run, state, run.source, weights, rounding);
 
-    mix_pixels(run.dest, run.source, weights, to_nearest, run.count);
+    mix_pixels(run.dest, run.source, weights, rounding, run.count);
     for (int i = 0; i < run.count; ++i)
         if (weights[i])
             run.dest[i] = (run.dest[i] & 0xFFFFFF) | (std::min(run.dest[i], run.source[i]) & 0xFF000000);
@@ -73,21 +74,21 @@ void row_erase_to_paper(const StoreRowRec& run, const BrushStateRec& state)
     if (!opacity_weights(run, state, weights))
         return;
     std::fill_n(paper, run.count, state.paper_color);
-    mix_pixels(run.dest, paper, weights, to_nearest, run.count);
+    mix_pixels(run.dest, paper, weights, dithered(run), run.count);
 }
 
 void row_grain_flat_opacity(const StoreRowRec& run, const BrushStateRec& state)
 {
     uint16_t weights[tile_size];
     if (flat_grain_weights(run, state, weights))
-        mix_run(run, state, state.current_color, weights);
+        mix_run(run, state, state.current_color, weights, dithered(run));
 }
 
 void row_grain_opacity(const StoreRowRec& run, const BrushStateRec& state)
 {
     uint16_t weights[tile_size];
     if (grain_weights(run, state, weights))
-        mix_run(run, state, state.current_color, weights);
+        mix_run(run, state, state.current_color, weights, dithered(run));
 }
 
 void row_grain_opacity_source(const StoreRowRec& run, const BrushStateRec& state)
@@ -101,7 +102,7 @@ void row_grain_bandpass_opacity(const StoreRowRec& run, const BrushStateRec& sta
 {
     uint16_t weights[tile_size];
     if (grain_band_weights(run, state, weights))
-        mix_run(run, state, state.current_color, weights);
+        mix_run(run, state, state.current_color, weights, dithered(run));
 }
 
 void row_grain_bandpass_opacity_source(const StoreRowRec& run, const BrushStateRec& state)
@@ -130,7 +131,7 @@ void row_mask_colorize(const StoreRowRec& run, const BrushStateRec& state)
         return;
     for (int i = 0; i < run.count; ++i)
         colors[i] = state.colorize_table[run.dest[i] >> 24];
-    mix_pixels(run.dest, colors, weights, to_nearest, run.count);
+    mix_pixels(run.dest, colors, weights, dithered(run), run.count);
 }
 
 void row_grain_colorize(const StoreRowRec& run, const BrushStateRec& state)
@@ -141,7 +142,7 @@ void row_grain_colorize(const StoreRowRec& run, const BrushStateRec& state)
         return;
     for (int i = 0; i < run.count; ++i)
         colors[i] = state.colorize_table[run.grain[i]];
-    mix_run(run, state, colors, weights);
+    mix_run(run, state, colors, weights, dithered(run));
 }
 
 } // namespace bristlon

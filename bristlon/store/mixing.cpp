@@ -4,7 +4,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/well.h"
-#include "riplib/rip.h"
+#include "riplib/tile.h"
 
 #include <algorithm>
 #include <array>
@@ -31,13 +31,22 @@ constexpr std::array<int16_t, lanes_of_row> halves = [] {
     return terms;
 }();
 
-// The library's random terms, long enough for a run from any of them.
-struct DitherTable {
-    static constexpr int places = IRandomData::value_count;
-    std::array<int16_t, 4 * (places + tile_size)> terms;
+// Rounding terms that cover the whole of a level, each equally often: 1 to 63, since with 0 or 64 full paint would miss
+// its colour by a level here and there. They go on by about three quarters of a level from pixel to pixel, and by other
+// odd parts from row to row, dab to dab and stroke to stroke: what one rounds up, the next one makes good. Long enough
+// for a run from any of them.
+constexpr int dither_places = 191;
+constexpr std::array<int16_t, 4 * (dither_places + tile_size)> dither_terms = [] {
+    std::array<int16_t, 4 * (dither_places + tile_size)> terms{};
+    for (int i = 0; i < int(terms.size()); ++i)
+        terms[size_t(i)] = int16_t(i / 4 * 144 % dither_places * 64 / dither_places | 1);
+    return terms;
+}();
+
+struct Dither {
     uint32_t stroke = 0, dab = 0;
 };
-DitherTable dither;
+Dither dither;
 
 // Layer pixels as they look on white, moved toward colours, and made less transparent. What a pixel without
 // transparency needs comes out of the same sums. Where colours are dithered, transparency is, too: many faint dabs
@@ -75,9 +84,6 @@ const Rounding to_nearest = halves.data();
 
 void restart_dither()
 {
-    const IRandomData::FourLanes* source = engine_irip->GetRandomData().GetFourLanes(IRandomData::Place::start);
-    for (size_t i = 0; i < dither.terms.size(); ++i)
-        dither.terms[i] = source[i / 4 % DitherTable::places].lane[i % 4];
     ++dither.stroke;
     dither.dab = 0;
 }
@@ -104,8 +110,8 @@ uint32_t lots_of_dab()
 
 Rounding dithered(const StoreRowRec& run)
 {
-    const int of_dab = int(dither.dab % DitherTable::places) * 67;
-    return dither.terms.data() + 4 * wrapped(of_dab + run.y * 37 + run.x, DitherTable::places);
+    const int of_dab = int(dither.dab % dither_places) * 30 + int(dither.stroke % dither_places) * 31;
+    return dither_terms.data() + 4 * wrapped(of_dab + run.y * 18 + run.x, dither_places);
 }
 
 WIDE_LOOPS void mix_pixels(uint32_t* pixels, const uint32_t* colors, const uint16_t* weights, Rounding rounding,

@@ -11,7 +11,7 @@ namespace bristlon
 using Rounding = const int16_t*;
 extern const Rounding to_nearest;
 
-// Random terms for a run, the same whichever thread asks for them.
+// Terms for a run that let even the faintest paint add up to its own hue, the same whichever thread asks for them.
 Rounding dithered(const StoreRowRec& run);
 void restart_dither(); // with every stroke
 void advance_dither(); // with every dab

@@ -2,9 +2,8 @@
 
 #include "bristlon/engine/engine.h"
 #include "bristlon/shared/random.h"
+#include "bristlon/store/mixing.h"
 #include "platform/toolbox/text.h"
-#include "riplib/random_data.h"
-#include "riplib/rip.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
@@ -316,7 +315,7 @@ RandomStart present_random_start()
 void start_random_numbers(const RandomStart& start)
 {
     random_seed(start.seed);
-    RIP_instance().GetRandomData().Reseed(start.seed); // paint is rounded by chance
+    bristlon::set_stroke_number(0); // which paint is rounded by
     if (start.brushes)
         restart_brushes(*start.brushes);
     random_seed(start.seed); // the brush in hand may have taken some

@@ -1,6 +1,7 @@
 #include "bristlon/dynamic/bristles/bristle_brush.h"
 #include "bristlon/dynamic/deposit.h"
 #include "bristlon/engine/rake.h"
+#include "bristlon/store/mixing.h"
 #include "riplib/rip.h"
 #include "tests/bristlon/small_host.h"
 
@@ -215,9 +216,11 @@ TEST(Rake, PaintsBySpeedWhateverCameBefore)
     brush.brush_tracking_vscale = brush.brush_tracking_vpower = 1;
     host.Use(brush);
     const std::vector<uint32_t> blank = host.Pixels();
+    bristlon::set_stroke_number(0);
     host.Stroke(level_line(8));
     const std::vector<uint32_t> first = host.Pixels();
     host.Undo();
+    bristlon::set_stroke_number(0);
     host.Stroke(level_line(8));
     EXPECT_TRUE(first != blank);
     EXPECT_TRUE(host.Pixels() == first);

@@ -273,6 +273,50 @@ TEST_F(RowTest, ALightHandPaintsWithTheHueOfAPaleColour)
     }
 }
 
+TEST_F(RowTest, ALightHandMovesAllColoursAlikeTowardItsOwn)
+{
+    constexpr int pixels = 191, touches = 20;
+    constexpr uint32_t ground = 0xC4B298, pale_green = 0xB0BCB0;
+    constexpr double share = 1 / 50.0; // less than half a level of any colour
+    const RowStoreProc methods[] = {row_opacity,
+                                    row_opacity_source,
+                                    row_grain_flat_opacity,
+                                    row_grain_opacity,
+                                    row_grain_opacity_source,
+                                    row_grain_bandpass_opacity,
+                                    row_grain_bandpass_opacity_source,
+                                    row_erase_to_paper,
+                                    row_mask_colorize,
+                                    row_grain_colorize};
+    host.SetColor(pale_green);
+    set_brush_state_bkg_color(pale_green);
+    State().paper_color = pale_green;
+    build_colorize_table();
+    set_brush_state_opacity(int32_t(0x10000 * share));
+    for (const RowStoreProc& method : methods) {
+        std::vector<uint32_t> painted(pixels, ground);
+        mask.clear();
+        for (int touch = 0; touch < touches; ++touch) { // each a stroke of one dab
+            restart_dither();
+            advance_dither();
+            source.assign(pixels, pale_green);
+            painted = Paint(method, painted);
+        }
+        for (const int shift : {0, 8, 16}) {
+            const int from = ground >> shift & 0xFF, to = pale_green >> shift & 0xFF;
+            int sum = 0, farthest = 0;
+            for (const uint32_t pixel : painted) {
+                const int way = int(pixel >> shift & 0xFF) - from;
+                sum += way;
+                farthest = std::max(farthest, std::abs(way));
+            }
+            const double wanted = (to - from) * (1 - std::pow(1 - share, touches));
+            EXPECT_NEAR(double(sum) / pixels, wanted, 0.1 * std::abs(wanted)) << shift << " by " << &method - methods;
+            EXPECT_LE(farthest, std::abs(wanted) + 4) << shift << " by " << &method - methods; // no specks
+        }
+    }
+}
+
 TEST_F(RowTest, ABlackMarkerLeavesAMark)
 {
     companion = {0};

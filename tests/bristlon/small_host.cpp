@@ -56,7 +56,6 @@ void start_engine()
     app.numbers[kBaseFile] = OpenResFileW(file.wstring(), kChangeResources);
     write_bristle_points();
     RIP_instance().init();
-    RIP_instance().GetRandomData().Reseed(1); // else paint is rounded by the clock
     BEInit(make_context(), make_functions());
     app.brush.absorption_table = getAbsorptionTable();
     app.brush.density_table = getDensityTable();

@@ -52,6 +52,7 @@ TEST(Stroke, IsTheSameOnOneAndOnManyThreads)
         omp_set_num_threads(run ? 8 : 1);
         SmallHost host(600, 300);
         host.Use(brush);
+        bristlon::set_stroke_number(0);
         host.Stroke(zigzag());
         pixels[run] = host.Pixels();
     }
@@ -72,9 +73,11 @@ TEST(Stroke, IsTheSameWhateverWasDrawnBefore)
         brush.angle_animator = angle;
         host.Use(brush);
         const std::vector<BrushSavePnt> points = line(40, 50, 260, 50, 7);
+        bristlon::set_stroke_number(0);
         host.Stroke(points);
         const std::vector<uint32_t> painted = host.Pixels();
         host.Undo();
+        bristlon::set_stroke_number(0);
         update_transform();
         *bristlon::context.current_dab_size = 31 << 16;
         host.Stroke(points);

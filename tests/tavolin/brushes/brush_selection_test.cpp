@@ -176,6 +176,7 @@ TEST_F(BrushLibrary, KeepsBrushesAsTheyWereWhenTheProgramPaintsWithThem)
     session_init();
     const std::unique_ptr<ScriptSession> recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     recorded->live = true;
+    record_start_random(); // as in every recording
     paint_automatically();
     recorded->live = false;
     session_finish(*recorded);

@@ -67,7 +67,6 @@ Painter::Painter()
         toggle_grid();
     reset_colors();
     Use(PlainBrush());
-    RIP_instance().GetRandomData().Reseed(1); // a brush rounds by chance, and black may come out as 1
 }
 
 Painter::~Painter()

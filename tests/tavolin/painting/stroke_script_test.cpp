@@ -1,6 +1,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/random.h"
 #include "bristlon/store/methods.h"
+#include "bristlon/store/mixing.h"
 #include "riplib/picture_database.h"
 #include "tavolin/brushes/brush_controls.h"
 #include "tavolin/brushes/variant_swap.h"
@@ -58,11 +59,13 @@ protected:
     {
         recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
         recording->live = true;
+        bristlon::set_stroke_number(0); // as the header of a recording does
     }
 
     std::unique_ptr<ScriptSession> TakeScript()
     {
         session_finish(*recording);
+        bristlon::set_stroke_number(0);
         return session_reopen(*recording);
     }
 
