@@ -115,6 +115,8 @@ struct ResizedSide {
 struct ResizedArea {
     ResizedSide down, across;
 
+    bool IsAlone() const { return down.alone || across.alone; }
+
     ResampleJob Job() const
     {
         ResampleJob job;
@@ -245,7 +247,7 @@ public:
         job.minimum = from->GetMinVal();
         job.maximum = from->GetMaxVal();
         job.cubic = !m_water_color || plane == 0;
-        return Rows(job, from, to, area, part);
+        return Rows(job, from, to, area, part) && (!area.IsAlone() || RowsInDocument(job, from, to, area));
     }
 
     static bool Channel(const picture_database& from, const picture_database& to, const ResizedArea& area)
@@ -348,16 +350,17 @@ private:
     {
         ResampleJob job = area.Job();
         job.format = RowFormat::Paint;
-        const bool reaches_beyond = area.down.alone || area.across.alone || bounds.top < 0 || bounds.left < 0 ||
-                                    bounds.bottom > m_before.v || bounds.right > m_before.h;
+        const bool reaches_beyond =
+            bounds.top < 0 || bounds.left < 0 || bounds.bottom > m_before.v || bounds.right > m_before.h;
         return Rows(job, from, to, area, PartWithin(bounds, area)) &&
-               (!reaches_beyond || PaintInDocument(from, to, area));
+               (!(reaches_beyond || area.IsAlone()) || RowsInDocument(job, from, to, area));
     }
 
     // Where strokes went over the picture's edge, the layer has clear pixels beyond it, and what fills the picture
     // would fade towards them; and what was scaled alone lies beside its place. So this part is scaled as the canvas
     // is, which ends there.
-    bool PaintInDocument(const picture_database& from, const picture_database& to, const ResizedArea& area) const
+    bool RowsInDocument(ResampleJob job, const picture_database& from, const picture_database& to,
+                        const ResizedArea& area) const
     {
         const ResizedSide &down = area.down, &across = area.across;
         const Rect before =
@@ -368,7 +371,10 @@ private:
                                                   across.new_first, down.new_first));
         if (is_empty_rect(before) || is_empty_rect(after))
             return true;
-        ResampleJob job = {m_before.v, m_before.h, m_after.v, m_after.h, RowFormat::Paint, true};
+        job.source_height = m_before.v;
+        job.source_width = m_before.h;
+        job.height = m_after.v;
+        job.width = m_after.h;
         job.first_needed = after.top;
         job.end_needed = after.bottom;
         const uint32_t outside = from->GetConstValue();
@@ -381,7 +387,8 @@ private:
             },
             [&](int v, const uint32_t* row) {
                 std::vector<uint32_t> pixels(row + after.left, row + after.right);
-                std::ranges::replace(pixels, clear_pixel, outside);
+                if (job.format == RowFormat::Paint)
+                    std::ranges::replace(pixels, clear_pixel, outside);
                 to->pb_put(v - down.new_first, after.left - across.new_first, rect_width(after), pixels.data());
             });
     }

@@ -7,6 +7,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/wet/impasto.h"
+#include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/resize_dialog.h"
@@ -17,6 +18,8 @@
 
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
+
+#include <bit>
 
 namespace
 {
@@ -130,17 +133,27 @@ TEST_F(ResizedImage, KeepsLayersOfTallPicturesOnTheirCanvas)
     layer* const above = new_layer_for_rect(strip, strip->Whole(), clear_pixel);
     above->masking_on = true;
     put_layer(*above, top_of(*strip));
+    auto* const wash = static_cast<water_color_layer*>(new_water_color_layer(strip, nullptr));
+    put_layer(*wash, top_of(*strip));
     for (int v = 0; v < strip->height; ++v) {
-        const std::vector<uint32_t> row(20, v / 5 % 2 ? 0xE0E0E0 : 0x102030);
+        const bool is_light = v / 5 % 2;
+        const std::vector<uint32_t> row(20, is_light ? 0xFFFFFF : 0),
+            water(20, std::bit_cast<uint32_t>(float(is_light)));
         strip->pixels->pb_put(v, 0, 20, row.data());
         above->pixels->pb_put(v - above->origin_v, -above->origin_h, 20, row.data());
+        wash->Water()->pb_put(v - wash->origin_v, -wash->origin_h, 20, water.data());
     }
     ASSERT_TRUE(resize_document(*strip, 0.45));
-    int most = 0;
-    for (int v = 0; v < strip->height; ++v)
-        most = std::max(most, std::abs(int(above->pixels->GetPixel(v - above->origin_v, 4 - above->origin_h) & 255) -
-                                       int(strip->pixels->GetPixel(v, 4) & 255)));
-    EXPECT_LE(most, 4);
+    float paint = 0, water = 0;
+    for (int v = 0; v < strip->height; ++v) {
+        const auto below = float(strip->pixels->GetPixel(v, 4) & 255);
+        const auto on_layer = float(above->pixels->GetPixel(v - above->origin_v, 4 - above->origin_h) & 255);
+        const auto wet = std::bit_cast<float>(wash->Water()->GetPixel(v - wash->origin_v, 4 - wash->origin_h));
+        paint = std::max(paint, std::abs(on_layer - below));
+        water = std::max(water, std::abs(wet * 255 - below));
+    }
+    EXPECT_LE(paint, 4);
+    EXPECT_LE(water, 25); // its values don't swing
     set_current_document(document);
     release_cruiser(strip);
 }
