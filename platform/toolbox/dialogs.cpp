@@ -234,21 +234,29 @@ int16_t FindDialogItem(DialogPtr dialog, Point point)
 
 std::wstring item_text(const DialogItem& item)
 {
-    return bytes_to_wide({reinterpret_cast<const char*>(*item.handle), size_t(GetHandleSize(item.handle))});
+    return GetDialogItemText(item.handle);
+}
+
+std::wstring GetDialogItemText(Handle text)
+{
+    return text ? bytes_to_wide({reinterpret_cast<const char*>(*text), size_t(GetHandleSize(text))}) : std::wstring();
 }
 
 void GetDialogItemText(Handle text, PascalBuffer buffer)
 {
-    buffer[0] = 0;
-    if (text)
-        wide_to_pascal(bytes_to_wide({reinterpret_cast<const char*>(*text), size_t(GetHandleSize(text))}), buffer);
+    wide_to_pascal(GetDialogItemText(text), buffer);
 }
 
 void SetDialogItemText(Handle text, ConstPascal value)
 {
+    SetDialogItemText(text, pascal_to_wide(value));
+}
+
+void SetDialogItemText(Handle text, const std::wstring& value)
+{
     if (!text)
         return;
-    const std::string bytes = wide_to_utf8(pascal_to_wide(value));
+    const std::string bytes = wide_to_utf8(value);
     SetHandleSize(text, int64_t(bytes.size()));
     if (MemError() != 0)
         return;

@@ -55,8 +55,10 @@ Err GetStdFilterProc(ModalFilter* filter); // Return and Enter answer the defaul
 void GetDialogItem(DialogPtr dialog, int16_t item, int16_t* kind, Handle* handle, Rect* rect);
 void SetDialogItem(DialogPtr dialog, int16_t item, int16_t kind, Handle handle, const Rect* rect);
 void SetDialogItem(DialogPtr dialog, int16_t item, int16_t kind, UserItem draw, const Rect* rect);
-void GetDialogItemText(Handle item, PascalBuffer text);
+void GetDialogItemText(Handle item, PascalBuffer text); // as much as fits
+std::wstring GetDialogItemText(Handle item);
 void SetDialogItemText(Handle item, ConstPascal text);
+void SetDialogItemText(Handle item, const std::wstring& text);
 void SelectDialogItemText(DialogPtr dialog, int16_t item, int16_t from, int16_t to); // 0, 32767: all
 int16_t CountDialogItems(DialogPtr dialog);
 int16_t FindDialogItem(DialogPtr dialog, Point point); // item - 1; -1 for none

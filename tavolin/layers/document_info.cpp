@@ -2,7 +2,6 @@
 
 #include "platform/toolbox/dialogs.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
-#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/undo/document_change.h"
 
@@ -19,11 +18,8 @@ public:
     {
         if (!IsOpen())
             return;
-        uint8_t text[256];
-        wstring_to_pstring(document.link_url.GetWide(), text);
-        SetItemText(kLink, text);
-        wstring_to_pstring((document.from_file ? document.GetFilePath() : document.file_name).GetWide(), text);
-        SetItemText(kPath, text);
+        SetItemText(kLink, document.link_url.GetWide());
+        SetItemText(kPath, (document.from_file ? document.GetFilePath() : document.file_name).GetWide());
         SetControlValue(kIsDefault, m_links);
         SelectDialogItemText(Dialog(), kLink, 0, whole_text);
     }
@@ -41,9 +37,7 @@ private:
 
     bool Accept() override
     {
-        uint8_t text[256];
-        GetItemText(kLink, text);
-        m_document.link_url = pstring_to_wstring(text);
+        m_document.link_url = GetItemText(kLink);
         m_document.flags = m_links ? m_document.flags | default_link : m_document.flags & ~default_link;
         tell_document_changed(m_document);
         return true;

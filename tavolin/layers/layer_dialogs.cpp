@@ -6,7 +6,6 @@
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/item_numbers.h"
-#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
@@ -73,30 +72,16 @@ protected:
     {
         if (!IsOpen())
             return;
-        SetText(kName, m_wanted.name);
+        SetItemText(kName, m_wanted.name);
         SetItemNumber(kTop, m_wanted.top);
         SetItemNumber(kLeft, m_wanted.left);
-        SetText(kLink, m_wanted.link);
+        SetItemText(kLink, m_wanted.link);
         SelectDialogItemText(Dialog(), kName, 0, whole_text);
-    }
-
-    void SetText(int16_t item, const std::wstring& text)
-    {
-        uint8_t pascal[256];
-        wstring_to_pstring(text, pascal);
-        SetItemText(item, pascal);
-    }
-
-    std::wstring Text(int16_t item) const
-    {
-        uint8_t text[256];
-        GetItemText(item, text);
-        return pstring_to_wstring(text);
     }
 
     void Idle(const EventRecord&) override
     {
-        const bool usable = !Text(kName).empty();
+        const bool usable = !GetItemText(kName).empty();
         if (usable != m_accept_enabled)
             EnableControl(kOk, usable);
         m_accept_enabled = usable;
@@ -113,24 +98,15 @@ protected:
     // A longer name may come from another program's file, and stay.
     bool Accept() override
     {
-        const std::wstring name = Changed(kName, m_wanted.name);
+        const std::wstring name = GetItemText(kName);
         if (name != m_wanted.name && !check_name_length(name))
             return false;
         if (!get_item_short(ItemHandle(kTop), &m_wanted.top, INT16_MIN, INT16_MAX) ||
             !get_item_short(ItemHandle(kLeft), &m_wanted.left, INT16_MIN, INT16_MAX))
             return false;
         m_wanted.name = name;
-        m_wanted.link = Changed(kLink, m_wanted.link);
+        m_wanted.link = GetItemText(kLink);
         return !name.empty();
-    }
-
-    // Fields show the start of long texts, which stay as they are unless something else is typed.
-    std::wstring Changed(int16_t item, const std::wstring& before) const
-    {
-        uint8_t shown[256];
-        wstring_to_pstring(before, shown);
-        const std::wstring text = Text(item);
-        return text == pstring_to_wstring(shown) ? before : text;
     }
 
     WantedAttributes m_wanted;
@@ -174,7 +150,7 @@ private:
         if (m_wanted.link_area == cruiser_flag::has_link)
             m_wanted.link_area |= cruiser_flag::link_rectangle;
         SetControlValue(kArea, on);
-        SetText(kLinkLabel, indexed_text_w(labels, on ? link : note));
+        SetItemText(kLinkLabel, indexed_text_w(labels, on ? link : note));
         for (int16_t item = kRectangle; item <= kPolygon; ++item) {
             SetControlValue(item, (m_wanted.link_area & areas[item - kRectangle]) != 0);
             EnableControl(item, on && (item != kPolygon || m_is_shape));

@@ -198,9 +198,19 @@ void CDialogHandler::SetItemText(int16_t item, ConstPascal text)
     SetDialogItemText(ItemHandle(item), text);
 }
 
+void CDialogHandler::SetItemText(int16_t item, const std::wstring& text)
+{
+    SetDialogItemText(ItemHandle(item), text);
+}
+
 void CDialogHandler::GetItemText(int16_t item, PascalBuffer text) const
 {
     GetDialogItemText(ItemHandle(item), text);
+}
+
+std::wstring CDialogHandler::GetItemText(int16_t item) const
+{
+    return GetDialogItemText(ItemHandle(item));
 }
 
 void CDialogHandler::SetItemNumber(int16_t item, int32_t number)

@@ -48,7 +48,9 @@ protected:
     void SetControlValue(int16_t item, int16_t value);
     int16_t GetControlValue(int16_t item) const;
     void SetItemText(int16_t item, ConstPascal text);
-    void GetItemText(int16_t item, PascalBuffer text) const;
+    void SetItemText(int16_t item, const std::wstring& text);
+    void GetItemText(int16_t item, PascalBuffer text) const; // as much as fits
+    std::wstring GetItemText(int16_t item) const;
     void SetItemNumber(int16_t item, int32_t number);
     void EnableControl(int16_t item, bool enable); // grey or not
     void EnableItem(int16_t item, bool enable);    // whether it reports clicks

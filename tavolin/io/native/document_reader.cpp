@@ -396,6 +396,7 @@ private:
         if (!read_shape_record(m_stream, *made))
             return false;
         read_text_resource(*m_record, resource_type("UniN"), 0, made->name);
+        read_text_resource(*m_record, resource_type("NTEU"), 0, made->link_url);
         shape_compute_bounds(*made);
         const int level = made->depth;
         Append(std::move(made), level, nullptr);

@@ -231,7 +231,8 @@ private:
             header.flags |= record_flag::shape;
             RiffRecordWriter writer(m_stream, header, 0);
             write_shape_record(static_cast<shape&>(object), m_stream);
-            write_text_resource(writer, resource_type("UniN"), 0, "", object.name); // the record cuts it
+            write_text_resource(writer, resource_type("UniN"), 0, "", object.name); // the record cuts both texts
+            write_note_resources(writer, object.link_url);
             return writer.Finish(has_next);
         }
         if (object.type == CruiserType::Text) {

@@ -1,5 +1,6 @@
 #include "dialog_fixture.h"
 
+#include "tavolin/layers/document_info.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_masking.h"
 #include "tavolin/undo/undo_commands.h"
@@ -20,6 +21,7 @@ struct LayerDialogs : DocumentTest, ShippedDialogs {
     }
 
     layer* const object = add_layer({10, 20, 60, 90});
+    const std::wstring long_address = L"https://example.org/" + std::wstring(300, L'a');
 };
 
 TEST_F(LayerDialogs, NameMoveAndLinkALayerInOneStep)
@@ -68,19 +70,32 @@ TEST_F(LayerDialogs, WaitForANumberAndMayBeCancelled)
     EXPECT_TRUE(document->history.undo.empty());
 }
 
-// The fields have no room for all of it.
 TEST_F(LayerDialogs, LeaveWhatWasNotChanged)
 {
     object->name = L"Layer 1";
-    object->link_url = std::wstring(300, L'a');
+    object->link_url = long_address;
     screen.TypeKey(VK_RETURN);
     ASSERT_TRUE(edit_layer_attributes(*document, *object));
     EXPECT_TRUE(document->history.undo.empty());
-    Fill({L"Sky"});
-    screen.TypeKey(VK_RETURN);
+}
+
+TEST_F(LayerDialogs, KeepAllOfALongAddressThatIsChanged)
+{
+    const auto add_a_letter = [this] {
+        screen.TypeKey(VK_END);
+        screen.TypeText(L"b");
+        screen.TypeKey(VK_RETURN);
+    };
+    object->name = L"Layer 1";
+    object->link_url = document->link_url = long_address;
+    for (int i = 0; i < 3; ++i)
+        screen.TypeKey(VK_TAB);
+    add_a_letter();
     ASSERT_TRUE(edit_layer_attributes(*document, *object));
-    EXPECT_EQ(object->name.GetWide(), std::wstring(L"Sky"));
-    EXPECT_EQ(object->link_url.Length(), 300);
+    EXPECT_EQ(object->link_url.GetWide(), long_address + L"b");
+    add_a_letter();
+    document_info_dialog();
+    EXPECT_EQ(document->link_url.GetWide(), long_address + L"b");
 }
 
 } // namespace

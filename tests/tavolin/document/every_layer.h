@@ -156,6 +156,7 @@ protected:
         shape* const outline = new_shape_layer(*document);
         make_oval_outline(*outline, {20, 30, 90, 200});
         outline->name = L"Outline";
+        outline->link_url = std::wstring(300, L'a');
         outline->fill_color = 0x445566;
         outline->stroke_width = 0x18000;
         put_layer(*outline, top_of(*document));
