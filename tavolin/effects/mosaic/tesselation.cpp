@@ -52,7 +52,7 @@ void Tesselation::Spread(const std::function<double(PlanePoint place)>& density)
     for (int i = 0; i < most_tries && inserted < points_at_once; ++i) {
         const PlanePoint place = RandomPlace();
         const double closeness = density ? density(place) : 0;
-        const double least = m_points.empty() ? 0 : area / PointCount() * (1 - 0.9 * closeness);
+        const double least = area / (PointCount() + 1) * (1 - 0.9 * closeness); // there is always such a place
         if (std::ranges::none_of(m_points, [&](PlanePoint other) { return dot(other - place, other - place) < least; }))
             inserted += Insert(place);
     }

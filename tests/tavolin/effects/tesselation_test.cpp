@@ -91,3 +91,12 @@ TEST(Tesselation, KeepsRandomPointsApart)
     };
     EXPECT_GT(smallest(apart), 3 * smallest(scattered));
 }
+
+TEST(Tesselation, SpreadsPointsAroundOneInTheMiddle)
+{
+    const RepeatableRandomNumbers repeatable;
+    Tesselation points(300, 300);
+    ASSERT_TRUE(points.AddPoint({150, 150}));
+    points.Spread();
+    EXPECT_GT(points.PointCount(), 100);
+}
