@@ -81,18 +81,47 @@ private:
     size_t m_done = 0;
 };
 
-// Around the tiles most pixels that none covers are pure grout. Nothing: there are none.
+// How many samples of each pixel tiles cover, row by row.
+std::vector<int> covered_samples(const Mosaic& mosaic, const Rect& area)
+{
+    const auto width = size_t(rect_width(area));
+    std::vector<int> covered(width * size_t(rect_height(area)));
+    use_tiles_in(mosaic, area, [&](const MosaicTile& tile) {
+        cover_pixels(tile.shape.Points(), area, [&](int v, int left, std::span<const uint16_t> samples) {
+            const size_t start = size_t(v - area.top) * width + size_t(left - area.left);
+            for (size_t i = 0; i < samples.size(); ++i)
+                covered[start + i] += samples[i];
+        });
+    });
+    return covered;
+}
+
+// Most pixels between tiles that they cover least are pure grout. Nothing: there are none.
 std::optional<uint32_t> colour_between_tiles(const canvas& document)
 {
     constexpr size_t enough_tiles = 200;
     const Mosaic& mosaic = mosaic_of(document);
+    const auto area_around = [whole = document.Whole()](const OwnedTile& tile) {
+        return common_rect(pixels_around(tile->outline.Bounds()), whole);
+    };
+    const auto is_seen = [&](const OwnedTile& tile) { return !is_empty_rect(area_around(tile)); };
     std::map<uint32_t, int> seen;
-    for (const OwnedTile& tile : mosaic.Tiles() | std::views::take(enough_tiles))
-        for (const TNxPoint corner : tile->outline.Points()) {
-            const int v = corner.y >> 16, h = corner.x >> 16;
-            if (v >= 0 && h >= 0 && v < document.height && h < document.width && !mosaic.TileAt(corner))
-                ++seen[document.pixels->GetPixel(v, h) & 0xFFFFFF];
-        }
+    int least = samples_of_pixel - 1; // that tiles cover of the pixels that were seen
+    for (const OwnedTile& tile : mosaic.Tiles() | std::views::filter(is_seen) | std::views::take(enough_tiles)) {
+        const Rect area = area_around(tile);
+        const std::vector<int> covered = covered_samples(mosaic, area);
+        cover_pixels(tile->outline.Points(), area, [&](int v, int left, std::span<const uint16_t> samples) {
+            const int* const covered_here = &covered[size_t((v - area.top) * rect_width(area) + left - area.left)];
+            for (size_t i = 0; i < samples.size(); ++i) {
+                if (!samples[i] || covered_here[i] > least)
+                    continue;
+                if (covered_here[i] < least)
+                    seen.clear();
+                least = covered_here[i];
+                ++seen[document.pixels->GetPixel(v, left + int(i)) & 0xFFFFFF];
+            }
+        });
+    }
     if (seen.empty())
         return {};
     return std::ranges::max_element(seen, {}, [](const auto& colour) { return colour.second; })->first;

@@ -67,6 +67,7 @@ private:
 
 void begin_mosaic_step(canvas& document, MosaicCommand command)
 {
+    grout_colour_of(document); // which only the tiles of an opened mosaic tell
     prepare_undo_rect(&document, document.Whole(), int16_t(command));
     dry_within_step(document); // tiles and grout lie on top
 }

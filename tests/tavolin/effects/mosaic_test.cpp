@@ -231,6 +231,32 @@ TEST_F(MosaicTest, ComesBackFromItsBlock)
     EXPECT_EQ(mosaic_of(*cut).TileCount(), 9) << "those before the end";
 }
 
+// Which files do not tell.
+TEST_F(MosaicTest, FindsTheColourOfItsGroutWhenItIsOpenedAgain)
+{
+    constexpr uint32_t brown = 0x5A321E;
+    const auto open_again = [this] { mosaic.grout_colour.reset(); };
+    for (const int joint : {1, 2, 3}) {
+        SCOPED_TRACE(joint);
+        mosaic_tool().settings.grout = joint * one;
+        mosaic_start_canvas(*document, brown);
+        make_rectangle_selection(document.get(), document->Whole(), SelectionMode::Replace);
+        mosaic_fill_selection_rows(*document);
+        open_again();
+        EXPECT_EQ(grout_colour_of(*document), brown);
+
+        ASSERT_TRUE(set_canvas_area(document.get(), {200, 200, 300, 300})); // many tiles lie outside now
+        open_again();
+        EXPECT_EQ(grout_colour_of(*document), brown);
+        open_again();
+        reset_mosaic(*document);
+        EXPECT_EQ(ColourAt(50, 50), brown) << "as it was between the tiles";
+        undo_last(false);
+        undo_last(false);
+        reset_mosaic(*document);
+    }
+}
+
 TEST_F(MosaicTest, FollowsTheCanvas)
 {
     LayRow(10, 112, 50);
