@@ -6,8 +6,11 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/picture_databases.h"
+#include "tavolin/document/save_format.h"
 
+#include <algorithm>
 #include <memory>
+#include <vector>
 
 namespace
 {
@@ -87,4 +90,20 @@ void channel_get_mask_packed(const mask_channel* channel, int row, int column, i
 void channel_put_mask(mask_channel* channel, int row, int column, int count, const uint32_t* words, int byte)
 {
     channel->database->pb_put_mask(row, column, count, words, byte, false);
+}
+
+// Nothing there is selected. But where other programs see the picture through the channel, and it is opaque throughout,
+// new paper is opaque, too.
+uint8_t channel_value_beyond(canvas& document, const mask_channel& channel)
+{
+    const uint8_t unselected = channel.view_masked ? 255 : 0, opaque = 255 - unselected;
+    if (&channel != document.mask_channels.next || !save_format_of(document).KeepsAlphaAs(file_type_id::tiff))
+        return unselected;
+    std::vector<uint8_t> row(size_t(document.width));
+    for (int v = 0; v < document.height; ++v) {
+        channel_get_mask_packed(&channel, v, 0, document.width, row.data());
+        if (std::ranges::count(row, opaque) != document.width)
+            return unselected;
+    }
+    return opaque;
 }

@@ -64,3 +64,4 @@ void sync_channels_palette();
 void channel_get_mask(const mask_channel* channel, int row, int column, int count, uint32_t* words, int byte);
 void channel_get_mask_packed(const mask_channel* channel, int row, int column, int count, uint8_t* values);
 void channel_put_mask(mask_channel* channel, int row, int column, int count, const uint32_t* words, int byte);
+uint8_t channel_value_beyond(canvas& document, const mask_channel& channel); // of what is added around the document

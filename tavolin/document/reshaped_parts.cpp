@@ -182,11 +182,11 @@ bool give_pulled_mask(const canvas& document, const layer_mask_channel& mask, co
     return give_reshaped_mask(document, mask, quad_of_rect(whole, part_around(whole, area)), to);
 }
 
-bool reshape_channel_values(const picture_database& from, Point from_origin, const transform_quad& quad,
-                            bool stores_protection, const picture_database& to, const Rect& to_area)
+bool reshape_channel_values(const picture_database& from, Point from_origin, const transform_quad& quad, uint8_t beyond,
+                            const picture_database& to, const Rect& to_area)
 {
     return reshape_values(
-        quad, PlaneKind::Document, stores_protection ? 255 : 0,
+        quad, PlaneKind::Document, beyond,
         [&](int v, int h, int count, uint8_t* values) {
             from->pb_get_mask_packed(v - from_origin.v, h - from_origin.h, count, values, false);
         },

@@ -24,9 +24,9 @@ bool give_reshaped_mask(const canvas& document, const layer_mask_channel& mask, 
 bool give_pulled_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& way,
                       const Rect& area, cruiser& to);
 
-// Channels lie over the databases of their picture. What is new in them is not selected.
-bool reshape_channel_values(const picture_database& from, Point from_origin, const transform_quad& quad,
-                            bool stores_protection, const picture_database& to, const Rect& to_area);
+// Channels lie over the databases of their picture. What is new in them gets the value `beyond`.
+bool reshape_channel_values(const picture_database& from, Point from_origin, const transform_quad& quad, uint8_t beyond,
+                            const picture_database& to, const Rect& to_area);
 
 // Outlines, in pixels of the document, or of databases that begin at those places of it.
 void reshape_outlines(ListLink& friskets, const transform_quad& quad, Point from_origin = {}, Point to_origin = {});

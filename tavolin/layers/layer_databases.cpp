@@ -143,7 +143,8 @@ bool replace_layer_databases(layer& object, const LayerDatabases& wanted)
     Channels channels;
     for (mask_channel& channel : list_members<mask_channel>(object.mask_channels)) {
         picture_database& to = channels.emplace_back(Channel{&channel, {}}).database;
-        if (!new_database_ref_like(to, &object, (wanted.width + 3) / 4, wanted.height, channel.database) ||
+        const uint32_t unselected = channel.view_masked ? 0xFFFFFFFF : 0;
+        if (!new_database_ref(to, &object, (wanted.width + 3) / 4, wanted.height, unselected) ||
             !wanted.fill_channel(channel.database, to))
             return false;
     }

@@ -9,6 +9,7 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/fitted_bounds.h"
@@ -74,9 +75,9 @@ bool reshape_channels(const layer& source, const transform_quad& quad, layer& ma
         auto copy = std::make_unique<mask_channel>(channel);
         copy->next = copy->prev = nullptr;
         copy->database = {};
-        const uint32_t unselected = channel.view_masked ? 0xFFFFFFFF : 0;
-        if (!new_database_ref(copy->database, &made, (made.width + 3) / 4, made.height, unselected) ||
-            !reshape_channel_values(channel.database, {source.origin_v, source.origin_h}, quad, channel.view_masked,
+        const uint8_t unselected = channel.view_masked ? 255 : 0;
+        if (!new_database_ref(copy->database, &made, (made.width + 3) / 4, made.height, unselected * 0x01010101u) ||
+            !reshape_channel_values(channel.database, {source.origin_v, source.origin_h}, quad, unselected,
                                     copy->database, extent_of(made)))
             return false;
         list_append(&made.mask_channels, copy.release());
@@ -403,11 +404,16 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
 {
     // The step takes the databases that are read here.
     const picture_database pixels = document.pixels;
-    std::vector<picture_database> extra, channels;
+    std::vector<picture_database> extra;
+    struct Channel {
+        picture_database database;
+        uint8_t beyond;
+    };
+    std::vector<Channel> channels;
     for (const Plane& plane : extra_planes)
         extra.push_back(document.*plane.database);
     for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
-        channels.push_back(channel.database);
+        channels.push_back({channel.database, channel_value_beyond(document, channel)});
     undo_entry_take_canvas(&document, area, turned_tiles(document, quad));
 
     const Rect covered = moved_rect(document.bounds, area.left, area.top);
@@ -427,9 +433,11 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
                           covered);
     if (document.digital_wet)
         document.digital_wet->SetWetRect(&document);
-    for (size_t i = 0; const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
-        if (!reshape_channel_values(channels[i++], {}, quad, channel.view_masked, channel.database, covered))
+    for (size_t i = 0; const mask_channel& channel : list_members<mask_channel>(document.mask_channels)) {
+        const auto& [database, beyond] = channels[i++];
+        if (!reshape_channel_values(database, {}, quad, beyond, channel.database, covered))
             return false;
+    }
     reshape_outlines(document.friskets, quad, {}, to_origin);
     reshape_removed_selection(document, quad, area);
     reshape_guides(document, quad, area);

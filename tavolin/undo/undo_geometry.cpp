@@ -4,6 +4,7 @@
 #include "riplib/rip.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
@@ -59,11 +60,12 @@ void copy_for_canvas(const picture_database& source, picture_database& copy, con
     }
 }
 
-void copy_channel_for_canvas(const picture_database& source, picture_database& copy, const Rect& area, const Rect& kept)
+void copy_channel_for_canvas(const picture_database& source, picture_database& copy, const Rect& area, const Rect& kept,
+                             uint8_t beyond)
 {
     const IPictureDatabase* original = database_ref_get(source);
     IPictureDatabase* made =
-        RIP_instance().CreatePictureDatabase((rect_width(area) + 3) / 4, rect_height(area), original->GetConstValue());
+        RIP_instance().CreatePictureDatabase((rect_width(area) + 3) / 4, rect_height(area), beyond * 0x01010101u);
     keep(made, source, copy);
     std::vector<uint8_t> row(size_t(std::max(rect_width(kept), 0)));
     for (int v = kept.top; v < kept.bottom; ++v) {
@@ -142,7 +144,8 @@ void GeometryChange::TakeFrom(canvas& owner, const Rect& area, const Rect& part,
         if (keeps_all)
             copy_database(channel.database, m_channels.back().database);
         else
-            copy_channel_for_canvas(channel.database, m_channels.back().database, area, kept);
+            copy_channel_for_canvas(channel.database, m_channels.back().database, area, kept,
+                                    channel_value_beyond(owner, channel));
     }
     m_height = owner.height;
     m_width = owner.width;

@@ -11,9 +11,11 @@
 #include "tavolin/document/pixels/quad_mapping.h"
 #include "tavolin/document/pixels/quad_resampling.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/save_format.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_margins.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -313,6 +315,61 @@ TEST_F(Transforms, TakeMasksAndChannelsOfLayersAlong)
     const auto& copied = *static_cast<const mask_channel*>(flipped->mask_channels.next);
     copied.database->pb_get_mask_packed(110 - flipped->origin_v, 138 - flipped->origin_h, 1, &value, false);
     EXPECT_EQ(value, marked);
+}
+
+// Elsewhere new paper is selected, or cannot be seen.
+TEST_F(Transforms, AddPaperAsChannelsHaveIt)
+{
+    struct Case {
+        const char* what;
+        file_type_id type;
+        uint8_t left, right; // halves of the channel
+        bool view_masked;
+        uint8_t beyond;
+    };
+    const Case cases[] = {
+        {"a saved selection", file_type_id::riff, 0, 255, false, 0},
+        {"one that is stored inversely", file_type_id::riff, 0, 255, true, 255},
+        {"everything selected", file_type_id::riff, 255, 255, false, 0},
+        {"an opaque picture", file_type_id::tiff, 255, 255, false, 255},
+        {"an opaque picture that is stored inversely", file_type_id::targa, 0, 0, true, 0},
+        {"a cut-out picture", file_type_id::tiff, 0, 255, false, 0},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.what);
+        document.reset(new_document(100, 100, "", white, false));
+        set_current_document(document.get());
+        mask_channel* const channel = new_mask_channel(document.get(), document.get(), "channel");
+        channel->view_masked = test.view_masked;
+        std::vector<uint8_t> row(50, test.left);
+        row.resize(100, test.right);
+        for (int v = 0; v < 100; ++v)
+            channel->database->pb_put_mask_packed(v, 0, 100, row.data());
+        save_format_of(*document).SetType(test.type);
+        save_format_of(*document).keep_alpha = true; // as the file had it
+        const auto value_at = [&](int v, int h) {
+            uint8_t value = 0;
+            channel_get_mask_packed(channel, v, h, 1, &value);
+            return value;
+        };
+        ASSERT_TRUE(set_canvas_area(document.get(), {-10, -10, 110, 110}));
+        EXPECT_EQ(value_at(5, 60), test.beyond);
+        EXPECT_EQ(value_at(60, 115), test.beyond);
+        EXPECT_EQ(value_at(60, 12), test.left);
+        rotate_canvas(45);
+        EXPECT_EQ(value_at(2, 2), test.beyond);
+    }
+}
+
+TEST_F(Transforms, SelectNothingMoreInChannelsOfLayersThatGrow)
+{
+    layer* const object = add_layer({100, 100, 140, 140});
+    mask_channel* const channel = new_mask_channel(document.get(), object, "channel");
+    channel->view_masked = true;
+    ASSERT_TRUE(resize_layer_by_margins(*document, *object, {400, 400, 400, 400}));
+    uint8_t value = 0;
+    channel_get_mask_packed(channel, -290 - object->origin_v, -290 - object->origin_h, 1, &value);
+    EXPECT_EQ(value, 255);
 }
 
 // Of a square whose mask leaves only its middle.
