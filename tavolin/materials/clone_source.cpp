@@ -200,6 +200,8 @@ void forget_clone_source(const picture* released)
         return;
     clone_points().clone_source = nullptr;
     show_clone_source();
+    if (tracing_paper_on())
+        redraw_all_documents();
     if (current_document() != released)
         refresh_impasto_view();
 }

@@ -62,6 +62,17 @@ TEST_F(ClonedDocument, IsBlankUnderTracingPaperToBeginWith)
     EXPECT_FALSE(current_document()->modified);
 }
 
+TEST_F(ClonedDocument, ShowsItsSourceNoLongerWhenThatIsClosed)
+{
+    quick_clone({.clear_image = 1, .tracing_paper = 1});
+    canvas* const clone = current_document();
+    screen.RunUntilIdle();
+    ASSERT_TRUE(close_document(document, false));
+    document = clone;
+    screen.RunUntilIdle();
+    EXPECT_EQ(Shown(300, 10) & 0xFFFFFF, 0xFFFFFFu);
+}
+
 TEST_F(ClonedDocument, LiesOverItsSourceWhateverWasClonedBefore)
 {
     current_variant().clone_type = CloneType::NormalClone1;
