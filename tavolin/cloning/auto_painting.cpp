@@ -32,6 +32,7 @@
 #include "tavolin/painting/path_strokes.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/saved_strokes.h"
+#include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_commands.h"
@@ -323,10 +324,12 @@ void paint_custom_strokes(const canvas& document, const AutoPaintingSettings& se
 
 // --- The clone source as it is
 
+constexpr BareScriptCommand copy_record = {"copy_clone_source", 363, ScriptNeeds::Picture};
+
 void copy_clone_source()
 {
     constexpr EffectName name = {auto_playback_opcode, 23};
-    run_effect(name, [](EffectSurface& surface) {
+    const bool copied = run_effect(name, [](EffectSurface& surface) {
         const Rect& area = surface.Area();
         std::vector<uint32_t> row(size_t(area.right - area.left));
         for (int v = area.top; v < area.bottom; ++v) {
@@ -337,7 +340,16 @@ void copy_clone_source()
         }
         return true;
     });
+    if (copied)
+        record_script_opcode(copy_record.opcode);
 }
+
+bool copy_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, copy_record, copy_command, copy_clone_source);
+}
+
+const ScriptCommands commands = {copy_command};
 
 // Layouts have buttons for each state.
 struct ShownAsPlaying {

@@ -19,7 +19,7 @@ struct ScriptRecordHeader {
     int32_t PayloadSize() const { return length - 8; }
 };
 
-constexpr uint16_t script_opcode_count = 363;
+constexpr uint16_t script_opcode_count = 364;
 constexpr uint16_t control_long_opcode = 5;
 constexpr uint16_t control_short_opcode = 6;
 

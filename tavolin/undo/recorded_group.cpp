@@ -7,6 +7,7 @@
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/tracing_paper.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -18,6 +19,7 @@ namespace
 {
 
 constexpr uint16_t group_opcode = 347;
+constexpr int16_t auto_painting = 72; // the name of such a group
 constexpr const char* begin_keyword = "begin_undo_group";
 constexpr const char* end_keyword = "end_undo_group";
 
@@ -90,6 +92,8 @@ void play_mark(const GroupMark& mark, ScriptPlaybackNode& node)
         canvas* const document = current_document();
         node.undo_groups.push_back(document);
         begin_played_group(*document, mark.name_id);
+        if (std::abs(mark.name_id) == auto_painting)
+            toggle_tracing_paper(false); // as where it was recorded
     } else if (!node.undo_groups.empty()) {
         end_played_undo_group(node);
     }

@@ -14,6 +14,8 @@
 #include "tavolin/engine/stroke_state.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/materials/contents.h"
@@ -107,6 +109,32 @@ TEST_F(AutoPainting, CopiesTheSource)
     set_auto_painting_settings(settings);
     paint_automatically();
     EXPECT_EQ(Likeness(), 1);
+}
+
+TEST_F(AutoPainting, IsPlayedWithTheCopyOfTheSource)
+{
+    session_init();
+    const ShownPixels view(*document);
+    const Owned<canvas> small(new_document(100, 200, L"", sky, false));
+    AutoPaintingSettings settings;
+    settings.mode = AutoStrokeMode::SourceCopy;
+    set_auto_painting_settings(settings);
+    for (canvas* const from : {source, small.get()}) {
+        clone_points().clone_source = from;
+        const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        recorded->live = true;
+        paint_automatically();
+        recorded->live = false;
+        session_finish(*recorded);
+        const std::vector<uint32_t> painted = Pixels(*document);
+        undo_last(false);
+        ASSERT_NE(Pixels(*document), painted);
+        tracing_paper_on() = true; // as a clone has it when it is made
+        play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+        EXPECT_EQ(Pixels(*document), painted);
+        EXPECT_FALSE(tracing_paper_on()) << "it would hide what is painted";
+        undo_last(false);
+    }
 }
 
 TEST_F(AutoPainting, FollowsThePlaceThatThePainterClonesFrom)
