@@ -20,6 +20,8 @@
 #include "tavolin/materials/resource_library.h"
 #include "tavolin/materials/weave_library.h"
 #include "tavolin/scripts/painters_scripts.h"
+#include "tavolin/scripts/script_list.h"
+#include "tavolin/scripts/script_transport.h"
 
 #include <algorithm>
 
@@ -302,7 +304,11 @@ void follow_item(LibraryKind kind, const std::string& before, const std::string&
         if (is_lost(current_nozzle_place()))
             current_nozzle_renamed(now);
         return;
-    default: // scripts know each other by more than their names
+    case LibraryKind::Scripts:
+        if (before == selected_script())
+            check_selected_script(now);
+        return;
+    default:
         return;
     }
 }
@@ -352,6 +358,8 @@ void current_item_replaced(LibraryKind kind, const std::string& name)
         select_paper(name);
     else if (kind == LibraryKind::Gradients)
         gradation_replaced(name);
+    else if (kind == LibraryKind::Scripts)
+        reload_script_list();
     else if (kind == LibraryKind::Weaves && current_weave() == name)
         select_weave(name);
     else if (kind == LibraryKind::Patterns && current_pattern_place() == pattern)

@@ -18,6 +18,7 @@
 #include "tavolin/scripts/script_library.h"
 #include "tavolin/scripts/script_list.h"
 #include "tavolin/scripts/script_storage.h"
+#include "tavolin/scripts/script_transport.h"
 #include "tavolin/upcalls/document_looks.h"
 
 #include <algorithm>
@@ -155,6 +156,7 @@ bool use_library(ScriptPlace place)
         return false;
     current_script_place() = std::move(place);
     refresh_script_selector();
+    check_selected_script();
     return true;
 }
 

@@ -329,9 +329,19 @@ void script_list_open()
 
 void check_script_list()
 {
-    if (shown().IsOpen() && !shown().script.Exists())
+    const bool is_elsewhere = running_playbacks() == 0 && shown().script.place != current_script_place();
+    if (shown().IsOpen() && (is_elsewhere || !shown().script.Exists())) {
         shown() = {};
+        if (is_elsewhere)
+            show_selected_script();
+    }
     list_changed();
+}
+
+void reload_script_list()
+{
+    if (shown().IsOpen())
+        show_script(StoredScript(shown().script));
 }
 
 void show_selected_script()

@@ -37,7 +37,8 @@ void script_list_clear();
 void script_list_select_all();
 void script_list_deselect_command();
 
-void check_script_list();    // scripts came or went: one that is gone is shown no longer
+void check_script_list();    // scripts came or went: one that is gone, or in another library, is shown no longer
+void reload_script_list();   // the one that it shows may hold other commands now
 void show_selected_script(); // the one that the selector above the list shows
 
 // A playback pauses: the list shows where.

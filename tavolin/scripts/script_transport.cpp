@@ -25,6 +25,14 @@ std::string& selection()
     return name;
 }
 
+void choose(const std::string& name)
+{
+    selection() = name;
+    refresh_script_selector();
+    show_selected_script();
+    show_script_transport();
+}
+
 bool play_selected_script(bool step_by_step)
 {
     if (!playback_start(open_script_named(selection()), PlaybackMode::Script))
@@ -98,10 +106,13 @@ const std::string& selected_script()
 void select_script_by_name(const std::string& name)
 {
     playback_end(true);
-    selection() = name;
-    refresh_script_selector();
-    show_selected_script();
-    show_script_transport();
+    choose(name);
+}
+
+void check_selected_script(const std::string& otherwise)
+{
+    if (!selection().empty() && !find_script(selection()))
+        choose(otherwise);
 }
 
 void press_play_button()
@@ -192,4 +203,6 @@ void show_script_transport()
     EnableObjects(!is_script_playing(), objects::current_brush_look, true);
     if (is_playback_paused())
         follow_paused_playback();
+    else
+        check_script_list(); // the painter may have opened another library during a pause
 }

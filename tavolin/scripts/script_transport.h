@@ -10,6 +10,9 @@
 void select_script_by_name(const std::string& name);
 const std::string& selected_script(); // empty: none
 
+// The open library may have no such script any more: then the one of this name is chosen, or none. What plays goes on.
+void check_selected_script(const std::string& otherwise = {});
+
 // The buttons. They do nothing while the current tool refuses commands.
 void press_play_button();
 void press_pause_button();

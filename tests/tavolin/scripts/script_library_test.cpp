@@ -1,10 +1,13 @@
 #include "tavolin/scripts/script_library.h"
 
 #include "platform/toolbox/events.h"
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/materials/mover_library.h"
 #include "tavolin/scripts/painters_scripts.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_list.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_transport.h"
@@ -252,6 +255,47 @@ TEST_F(ScriptLibraries, SelectNothingInsideOfClosedStrokes)
     click(10, 10);
     EXPECT_FALSE(script_rows_selected());
     script_list_close();
+}
+
+// What is shown is what can be played and changed.
+TEST_F(Contents, ScriptsAreShownFromTheLibraryThatIsOpen)
+{
+    session_init();
+    const auto add = [this](const char* library, const char* name, int commands) {
+        const std::wstring path = to_wide(top / library);
+        const std::unique_ptr<ScriptStorage> script = ScriptLibrary::Open(path)->WriteNew(name);
+        for (int i = 0; i < commands; ++i)
+            script->Write(std::vector<uint8_t>{0, 35, 0, 0, 0, 0, 0, 8});
+        return script->Finish() ? path : std::wstring();
+    };
+    const std::wstring first = add("first.scripts", "Gray", 1), second = add("second.scripts", "Gray", 2),
+                       third = add("third.scripts", "Red", 3);
+    ASSERT_TRUE(open_script_library(first));
+    select_script_by_name("Gray");
+    EXPECT_EQ(script_list_range().rows, 1);
+    ASSERT_TRUE(open_script_library(second));
+    EXPECT_EQ(script_list_range().rows, 2);
+
+    ASSERT_TRUE(playback_start(open_script_named("Gray"), PlaybackMode::Script));
+    ASSERT_TRUE(open_script_library(third));
+    EXPECT_EQ(running_playbacks(), 1) << "goes on";
+    EXPECT_EQ(selected_script(), "");
+    press_stop_button();
+    EXPECT_FALSE(script_list_is_open());
+    close_script_library();
+}
+
+TEST_F(ScriptLibraries, KeepTheChosenScriptUnderItsNewName)
+{
+    const StoredScript script = NewScript()->storage->Stored();
+    ASSERT_TRUE(rename_script(script, "Gray"));
+    select_script_by_name("Gray");
+    ASSERT_TRUE(rename_script(script, "Grey"));
+    current_library_changed(LibraryKind::Scripts, "Gray", "Grey");
+    EXPECT_EQ(selected_script(), "Grey");
+    ASSERT_TRUE(delete_script(script));
+    current_library_changed(LibraryKind::Scripts, "Grey", {});
+    EXPECT_EQ(selected_script(), "");
 }
 
 TEST_F(ScriptLibraries, KeepWhichRowsAreOpened)
