@@ -249,6 +249,11 @@ AutoPaintingSettings& usual_painting_settings()
     return settings;
 }
 
+void reload_usual_painting_settings()
+{
+    usual_painting_settings() = read_usual_settings();
+}
+
 void save_usual_painting_settings()
 {
     const std::string path = path_of_usual_settings();

@@ -17,4 +17,5 @@ bool is_same_style(const AutoPaintingSettings& a, const AutoPaintingSettings& b)
 
 // What the painter made of a style, which new documents begin with, also after the next start.
 AutoPaintingSettings& usual_painting_settings();
-void save_usual_painting_settings(); // step of the program's end
+void reload_usual_painting_settings(); // of another workspace
+void save_usual_painting_settings();   // step of the program's end

@@ -88,8 +88,7 @@ void presets_changed()
 {
     if (!save_resource_file(preset_file()))
         show_alert_message(message_not_saved);
-    known_presets().reset();
-    refresh_underpainting_controls();
+    reload_underpainting_presets();
 }
 
 } // namespace
@@ -130,6 +129,12 @@ void set_photograph_colours(int number)
         is_scheme ? int16_t(std::min(number - first_scheme_colours + 1, int(colour_scheme_count))) : 0;
     underpainting.values = with_blur(is_preset ? presets[size_t(number) - 1].values : UnderpaintingValues{},
                                      underpainting.values.smart_blur);
+}
+
+void reload_underpainting_presets()
+{
+    known_presets().reset();
+    refresh_underpainting_controls();
 }
 
 void choose_underpainting_preset(const UnderpaintingValues& values)

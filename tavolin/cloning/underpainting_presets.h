@@ -21,3 +21,4 @@ void set_photograph_colours(int number); // the smart blur stays; nothing is sho
 void choose_underpainting_preset(const UnderpaintingValues& values);
 void add_underpainting_preset(); // asks for its name
 void delete_underpainting_preset();
+void reload_underpainting_presets(); // of another workspace

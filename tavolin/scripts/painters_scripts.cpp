@@ -371,6 +371,21 @@ std::optional<StoredScript> add_script(const ScriptPlace& place, const std::stri
     return {};
 }
 
+bool copy_painters_scripts(const ScriptPlace& from, const ScriptPlace& to)
+{
+    for (const ScriptListItem& script : list_scripts(from)) {
+        if (script.automatic || script.being_written)
+            continue;
+        const std::optional<ScriptBytes> bytes = read_whole_script(script.script);
+        const std::optional<StoredScript> copy = bytes ? add_script(to, script.name, *bytes) : std::nullopt;
+        if (!copy)
+            return false;
+        if (const std::optional<ScriptThumbnail> thumbnail = read_script_thumbnail(script.script))
+            write_script_thumbnail(*copy, *thumbnail);
+    }
+    return true;
+}
+
 void refresh_script_selector()
 {
     RedrawObjects(objects::current_script, false);

@@ -48,6 +48,9 @@ std::optional<ScriptBytes> read_whole_script(const StoredScript& script);
 std::optional<StoredScript> add_script(const ScriptPlace& place, const std::string& name,
                                        std::span<const uint8_t> bytes);
 
+// Without what the program records by itself, which tells all that the painter did lately. False: not all fit in.
+bool copy_painters_scripts(const ScriptPlace& from, const ScriptPlace& to);
+
 // Whatever shows scripts looks again.
 void refresh_script_selector();
 

@@ -7,9 +7,13 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/base/content/zip_archive.h"
+#include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/brush_tracker.h"
+#include "tavolin/cloning/auto_painting_palette.h"
+#include "tavolin/cloning/painting_styles.h"
+#include "tavolin/cloning/underpainting_presets.h"
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/commands/command_items.h"
 #include "tavolin/interface/thumb_list_settings.h"
@@ -19,6 +23,7 @@
 #include "tavolin/palettes/custom_palettes.h"
 #include "tavolin/palettes/palette_layouts.h"
 #include "tavolin/palettes/palettes.h"
+#include "tavolin/scripts/painters_scripts.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -86,6 +91,9 @@ void load_everything()
     show_chosen_palettes();
     refresh_all_document_windows();
     build_strokes_menu();
+    reload_usual_painting_settings();
+    reload_underpainting_presets();
+    refresh_auto_painting_controls();
     build_template_menu();
     build_palette_layouts_menu();
     start_background_session();
@@ -140,12 +148,49 @@ bool switch_workspace(const std::wstring& name)
     return switched;
 }
 
+// What the program records by itself stays here, also in a library that was set aside or is not open at the moment.
+// The bytes of deleted scripts may still lie in a library, so others get a new one.
+class GivenScripts
+{
+public:
+    GivenScripts()
+    {
+        remove_unfinished_import();
+        std::error_code error; // what cannot be written there is not exported
+        fs::create_directories(m_folder, error);
+    }
+    ~GivenScripts() { remove_unfinished_import(); }
+    GivenScripts(const GivenScripts&) = delete;
+
+    // As zip_pack_folder asks. A file that does not exist ends the export.
+    fs::path InPlaceOf(const fs::path& file)
+    {
+        if (!IsLibrary(file) && !IsLibrary(file.stem()))
+            return file;
+        const ScriptPlace own = open_script_place(to_wide(file));
+        if (!own.IsOpen())
+            return {};
+        const fs::path given = m_folder / (std::to_string(++m_count) + ".scripts");
+        const ScriptPlace place = open_script_place(to_wide(given));
+        return place.IsOpen() && copy_painters_scripts(own, place) ? given : m_folder / "none";
+    }
+
+private:
+    static bool IsLibrary(const fs::path& file) { return type_of_file_name(TNxStringUTF8(to_wide(file))) == 'Q4SD'; }
+
+    const fs::path m_folder = workspace_folder(unfinished_import);
+    int m_count = 0;
+};
+
 bool export_workspace(const std::wstring& archive)
 {
     const BusyCursor busy;
     const ToolInHand tool;
-    return store_everything() &&
-           zip_pack_folder(workspace_folder(GetContentsManager().WorkspaceName()), to_path(archive));
+    if (!store_everything())
+        return false;
+    GivenScripts scripts;
+    return zip_pack_folder(workspace_folder(GetContentsManager().WorkspaceName()), to_path(archive),
+                           [&scripts](const fs::path& file) { return scripts.InPlaceOf(file); });
 }
 
 // Any archive can be unpacked; one without any of these is something else.

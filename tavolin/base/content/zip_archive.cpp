@@ -258,7 +258,7 @@ Unpacking check_room(const std::vector<Member>& members, uint64_t archive_size, 
 
 } // namespace
 
-bool zip_pack_folder(const fs::path& folder, const fs::path& archive)
+bool zip_pack_folder(const fs::path& folder, const fs::path& archive, const PackedFile& packed)
 {
     std::vector<fs::path> files;
     std::error_code error;
@@ -272,7 +272,10 @@ bool zip_pack_folder(const fs::path& folder, const fs::path& archive)
 
     ArchiveWriter writer(archive);
     for (const fs::path& file : files) {
-        const std::optional<Bytes> bytes = read_file(file);
+        const fs::path content = packed(file);
+        if (content.empty())
+            continue;
+        const std::optional<Bytes> bytes = read_file(content);
         if (!bytes || !writer.Add(file.lexically_relative(folder).string(), *bytes))
             return false;
     }
