@@ -169,6 +169,7 @@ private:
             mask_channel* channel = new_mask_channel(m_document.get(), &target, {});
             if (!channel)
                 break;
+            channel->database->invert_mask_database(target.height, target.width); // nothing is selected around the rows
             ReadRows([&](int row, void* values) {
                 channel->database->pb_put_mask_packed(top + row, left, m_record->header().width,
                                                       static_cast<uint8_t*>(values));

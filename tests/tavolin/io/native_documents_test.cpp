@@ -113,6 +113,21 @@ protected:
 
 } // namespace
 
+TEST_F(NativeDocuments, SelectNothingAroundLayersInTheirChannels)
+{
+    for (const bool view_masked : {false, true}) {
+        layer* const object = AddLayer(*document, L"Layer", {50, 60, 150, 180});
+        new_mask_channel(document.get(), object, L"Channel")->view_masked = view_masked;
+        const Owned<canvas> read = SaveAndOpen();
+        ASSERT_TRUE(read);
+        const auto& same = static_cast<const layer&>(*Members(*read).back());
+        uint8_t value = 0;
+        channel_get_mask_packed(static_cast<const mask_channel*>(same.mask_channels.next), 45 - same.origin_v,
+                                55 - same.origin_h, 1, &value);
+        EXPECT_EQ(value, view_masked ? 255 : 0);
+    }
+}
+
 TEST_F(NativeDocuments, ComeBackWithAllTheirLayers)
 {
     layer* bottom = AddLayer(*document, L"Bottom \x65E5", {-20, 30, 100, 200});
