@@ -11,6 +11,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/effects/mosaic/mosaic.h"
+#include "tavolin/io/document_types.h"
 
 #include <algorithm>
 #include <utility>
@@ -18,41 +19,7 @@
 namespace
 {
 
-enum Part : uint32_t {
-    guides = 1,
-    mosaic_tiles = 2,
-    annotations = 4, // on the picture or a layer
-    relief = 8,      // on the picture itself; that of layers goes with them
-    one_channel = 16,
-    further_channels = 32,
-    clear_picture = 64, // a layer that stands for the whole picture, as files with transparency are opened
-    painted_layers = 128,
-    other_layers = 256, // texts, shapes, layers with floaters, and whatever else becomes pixels
-    links = 512,        // of the picture or a layer, for image maps
-    everything = 0xFFFFFFFF
-};
-
-struct KeptParts {
-    file_type_id type;
-    uint32_t always;
-    uint32_t with_alpha; // where the painter wants it saved
-};
-
-// What is seen of a picture comes back from all of these. From others, nothing does.
-constexpr KeptParts kept_parts[] = {
-    {file_type_id::riff, everything, 0},
-    {file_type_id::photoshop, guides | relief | clear_picture | painted_layers, one_channel | further_channels},
-    {file_type_id::png, 0, clear_picture},
-    {file_type_id::tiff, 0, one_channel},
-    {file_type_id::targa, 0, one_channel},
-    {file_type_id::pict, one_channel, 0},
-    {file_type_id::bmp, 0, 0},
-    {file_type_id::pcx, 0, 0},
-    {file_type_id::gif, 0, 0},
-    {file_type_id::jpeg, 0, 0},
-    // All that is painted becomes a part of the frames.
-    {file_type_id::movie, mosaic_tiles | relief | clear_picture | painted_layers | other_layers, 0},
-};
+using namespace document_part;
 
 bool has_content(const picture& owner, picture_database picture::*plane, uint32_t bits = 0xFFFFFFFF)
 {
@@ -112,7 +79,7 @@ uint32_t layers_in(const canvas& document)
 uint32_t parts_of(canvas& document)
 {
     const int channels = list_count(&document.mask_channels);
-    const std::pair<Part, bool> found[] = {
+    const std::pair<uint32_t, bool> found[] = {
         {guides, !document.guides.IsEmpty()},
         {mosaic_tiles, mosaic_of(document).TileCount() > 0},
         {annotations, has_in_any(document, has_notes)},
@@ -132,9 +99,9 @@ uint32_t parts_of(canvas& document)
 
 bool type_keeps_all(canvas& document, file_type_id type)
 {
-    const auto* const kept = std::ranges::find(kept_parts, type, &KeptParts::type);
+    const std::optional<KeptParts>& kept = document_type_row(type).kept;
     const DocumentSaveFormat& format = save_format_of(document);
-    if (kept == std::end(kept_parts) || (type == file_type_id::photoshop && format.lacks_paint))
+    if (!kept || (type == file_type_id::photoshop && format.lacks_paint))
         return false;
     const bool with_alpha = type == format.format ? format.keep_alpha : format.KeepsAlphaAs(type);
     return (parts_of(document) & ~(kept->always | (with_alpha ? kept->with_alpha : 0))) == 0;
@@ -153,6 +120,6 @@ bool type_keeps_unsaved(canvas& document, file_type_id type)
 
 bool type_keeps_layers(file_type_id type)
 {
-    const auto* const kept = std::ranges::find(kept_parts, type, &KeptParts::type);
-    return kept != std::end(kept_parts) && kept->always & painted_layers;
+    const std::optional<KeptParts>& kept = document_type_row(type).kept;
+    return kept && kept->always & painted_layers;
 }

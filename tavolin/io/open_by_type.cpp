@@ -10,13 +10,12 @@
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/io/document_contents.h"
-#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_types.h"
 #include "tavolin/io/formats/shown_rows.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/upcalls/drawn_layers.h"
 
-#include <algorithm>
 #include <fstream>
 #include <sstream>
 #include <string_view>
@@ -28,20 +27,6 @@ namespace
 constexpr int16_t message_type_not_supported = 19;
 constexpr float least_resolution = 0.2f;
 constexpr float default_resolution = 72;
-
-struct DocumentReaderRow {
-    file_type_id type;
-    decltype(&read_riff_document) read;
-};
-
-constexpr DocumentReaderRow readers[] = {
-    {file_type_id::riff, read_riff_document},   {file_type_id::tiff, read_tiff_document},
-    {file_type_id::png, read_png_document},     {file_type_id::photoshop, read_psd_document},
-    {file_type_id::bmp, read_bmp_document},     {file_type_id::pcx, read_pcx_document},
-    {file_type_id::targa, read_targa_document}, {file_type_id::gif, read_gif_document},
-    {file_type_id::jpeg, read_jpeg_document},   {file_type_id::pict, read_pict_document},
-    {file_type_id::zem, read_zem_document},
-};
 
 // Pictures from the web often have another type's extension, or none. TIFF is left to its name: raw photographs begin
 // like it.
@@ -63,15 +48,15 @@ file_type_id type_of_document(const OpenRequest& request)
 
 canvas* read_document(const OpenRequest& request, file_type_id type)
 {
-    const auto* reader = std::ranges::find(readers, type, &DocumentReaderRow::type);
-    if (reader == std::end(readers)) { // it is only written
+    const auto read = document_type_row(type).read;
+    if (!read) { // it is only written
         if (request.reading.report)
             show_alert_message(message_type_not_supported);
         return nullptr;
     }
     if (request.contents) {
         std::istringstream stream(*request.contents);
-        return reader->read(stream, request.path, request.reading);
+        return read(stream, request.path, request.reading);
     }
     std::ifstream stream(request.path.GetUTF8(), std::ios::binary);
     if (!stream || request.path.IsDirectory()) {
@@ -80,7 +65,7 @@ canvas* read_document(const OpenRequest& request, file_type_id type)
         return nullptr;
     }
     const BusyCursor busy;
-    return reader->read(stream, request.path, request.reading);
+    return read(stream, request.path, request.reading);
 }
 
 // What is painted on a hidden canvas would not be seen.

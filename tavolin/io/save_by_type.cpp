@@ -13,32 +13,16 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/lost_pixels.h"
 #include "tavolin/document/save_format.h"
-#include "tavolin/io/document_writers.h"
+#include "tavolin/io/document_types.h"
 #include "tavolin/io/kept_parts.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/native/unfinished_files.h"
 #include "tavolin/io/output_file.h"
 
-#include <algorithm>
 #include <optional>
 
 namespace
 {
-
-struct DocumentWriterRow {
-    file_type_id type;
-    decltype(&write_riff_document) write;
-    double bytes_per_pixel; // that the file may take; 0: any
-};
-
-constexpr DocumentWriterRow writers[] = {
-    {file_type_id::riff, write_riff_document, 1},   {file_type_id::tiff, write_tiff_document, 3.06},
-    {file_type_id::png, write_png_document, 2},     {file_type_id::photoshop, write_psd_document, 4},
-    {file_type_id::bmp, write_bmp_document, 3},     {file_type_id::pcx, write_pcx_document, 3},
-    {file_type_id::targa, write_targa_document, 4}, {file_type_id::gif, write_gif_document, 1},
-    {file_type_id::jpeg, write_jpeg_document, 0},   {file_type_id::eps, write_eps_document, 0},
-    {file_type_id::pict, write_pict_document, 3},
-};
 
 bool user_agrees(const char* question)
 {
@@ -98,15 +82,15 @@ SaveResult save_document_by_type(canvas* document, const SaveRequest& request)
 {
     if (!document)
         return SaveResult::NotStored;
-    const auto* writer = std::ranges::find(writers, save_format_of(*document).format, &DocumentWriterRow::type);
-    if (writer == std::end(writers))
+    const DocumentTypeRow& format = document_type_row(save_format_of(*document).format);
+    if (!format.write)
         return SaveResult::NotStored;
     if (document_of_movie_file(document->GetFilePath())) { // its frames would be gone
         tell_file_problem(L"Movie is open", document->file_name);
         return SaveResult::Declined;
     }
     const bool may_ask = request.ask && request.with_resources;
-    if (may_ask && !may_lose_what_type_lacks(*document, writer->type, request.keep_alpha))
+    if (may_ask && !may_lose_what_type_lacks(*document, format.type, request.keep_alpha))
         return SaveResult::Declined;
     const TNxStringUTF8 path = document->GetFilePath();
     if (may_ask && !request.replace && save_format_of(*document).file.WasChangedByOthers(path.GetUTF8()) &&
@@ -118,7 +102,7 @@ SaveResult save_document_by_type(canvas* document, const SaveRequest& request)
 
     const BusyCursor busy;
     const uint32_t failures = ITileManager::instance().GetFailures();
-    const auto expected = int64_t(writer->bytes_per_pixel * document->height * document->width);
+    const auto expected = int64_t(format.bytes_per_pixel * document->height * document->width);
     const auto file = OutputFile::Create(path, expected);
     if (!file)
         return SaveResult::NotStored;
@@ -128,9 +112,9 @@ SaveResult save_document_by_type(canvas* document, const SaveRequest& request)
     options.ask = may_ask;
     options.own_name = document->file_name;
     std::optional<RenderedShapes> rendered;
-    if (!type_keeps_layers(writer->type))
+    if (!type_keeps_layers(format.type))
         rendered.emplace(*document);
-    const SaveResult result = writer->write(file->stream(), *document, options);
+    const SaveResult result = format.write(file->stream(), *document, options);
     rendered.reset();
     if (result != SaveResult::Saved)
         return result;
@@ -139,13 +123,13 @@ SaveResult save_document_by_type(canvas* document, const SaveRequest& request)
             return SaveResult::NotStored;
         forget_lost_pixels(*document);
     }
-    if (!file->Commit(request.keep_backup && writer->type != file_type_id::eps)) {
+    if (!file->Commit(request.keep_backup && format.type != file_type_id::eps)) {
         show_alert_message(message_not_saved);
         return SaveResult::NotStored;
     }
-    if (writer->type == file_type_id::riff)
+    if (format.type == file_type_id::riff)
         remove_unfinished_files(path.GetUTF8());
-    if (may_ask && writer->type == file_type_id::photoshop && save_format_of(*document).lacks_paint)
+    if (may_ask && format.type == file_type_id::photoshop && save_format_of(*document).lacks_paint)
         tell_file_problem(L"Saved as it looks", path);
     document->follow_last_format = false;
     save_format_of(*document).file = KnownFile(path.GetUTF8());
