@@ -307,6 +307,62 @@ int advance_without_gap(hb_font_t* font, const hb_glyph_info_t* glyph, int advan
     return usual_width(font, line.substr(glyph->cluster, 2), script) < apart ? own : advance;
 }
 
+// Neighbours that are shaped together.
+struct LetterRun {
+    unsigned first; // in the text, though it may stand rightmost
+    int length;
+    hb_script_t script;
+    bool leftwards;
+};
+
+// From left to right.
+std::vector<LetterRun> runs_of(std::u32string_view line, const LineOrder& letters)
+{
+    const std::vector<hb_script_t> scripts = scripts_of(line);
+    const auto is_plain_blank = [&](FriBidiStrIndex letter) { // as wide beside every letter
+        return line[size_t(letter)] == U' ' && has_plain_letters(scripts[size_t(letter)]);
+    };
+    const auto belong_together = [&](FriBidiStrIndex left, FriBidiStrIndex right) {
+        return letters.levels[size_t(left)] == letters.levels[size_t(right)] &&
+               scripts[size_t(left)] == scripts[size_t(right)] && is_plain_blank(left) == is_plain_blank(right) &&
+               right == left + (letters.RunsLeft(left) ? -1 : 1);
+    };
+    std::vector<LetterRun> runs;
+    const std::vector<FriBidiStrIndex>& order = letters.order;
+    for (size_t start = 0, end; start < order.size(); start = end) {
+        for (end = start + 1; end < order.size() && belong_together(order[end - 1], order[end]);)
+            ++end;
+        const FriBidiStrIndex first = std::min(order[start], order[end - 1]);
+        runs.push_back({unsigned(first), int(end - start), scripts[size_t(first)], letters.RunsLeft(first)});
+    }
+    return runs;
+}
+
+void lay_run(hb_font_t* font, std::u32string_view line, const LetterRun& run, float scale, std::vector<LaidGlyph>& laid)
+{
+    const bool plain = has_plain_letters(run.script);
+    const std::unique_ptr<hb_buffer_t, decltype(&hb_buffer_destroy)> buffer(hb_buffer_create(), hb_buffer_destroy);
+    hb_buffer_set_cluster_level(buffer.get(), HB_BUFFER_CLUSTER_LEVEL_MONOTONE_CHARACTERS);
+    hb_buffer_add_utf32(buffer.get(), reinterpret_cast<const uint32_t*>(line.data()), int(line.size()), run.first,
+                        run.length);
+    hb_buffer_set_script(buffer.get(), run.script);
+    hb_buffer_set_direction(buffer.get(), run.leftwards ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+    hb_shape(font, buffer.get(), separate_letters, plain ? std::size(separate_letters) : needed_by_all_writings);
+    unsigned count = 0;
+    const hb_glyph_info_t* const glyphs = hb_buffer_get_glyph_infos(buffer.get(), &count);
+    const hb_glyph_position_t* const places = hb_buffer_get_glyph_positions(buffer.get(), &count);
+    for (unsigned i = 0; i < count; ++i) {
+        int advance = places[i].x_advance;
+        if (plain && !run.leftwards && i + 1 < count)
+            advance = advance_without_gap(font, &glyphs[i], advance, line, run.script);
+        laid.push_back({.letter = glyphs[i].cluster,
+                        .number = glyphs[i].codepoint,
+                        .advance = float(advance) * scale,
+                        .offset = {float(places[i].x_offset) * scale, float(places[i].y_offset) * scale},
+                        .leftwards = run.leftwards});
+    }
+}
+
 struct KernCharacter {
     char32_t character;
     FT_UInt glyph;
@@ -452,50 +508,15 @@ std::vector<LaidGlyph> lay_line(const FontFace& font, std::u32string_view line, 
 {
     std::vector<LaidGlyph> laid;
     const LineOrder letters(line);
-    const std::vector<hb_script_t> scripts = scripts_of(line);
-    const auto is_plain_blank = [&](FriBidiStrIndex letter) { // as wide beside every letter
-        return line[size_t(letter)] == U' ' && has_plain_letters(scripts[size_t(letter)]);
-    };
-    const auto belong_together = [&](FriBidiStrIndex left, FriBidiStrIndex right) {
-        return letters.levels[size_t(left)] == letters.levels[size_t(right)] &&
-               scripts[size_t(left)] == scripts[size_t(right)] && is_plain_blank(left) == is_plain_blank(right) &&
-               right == left + (letters.RunsLeft(left) ? -1 : 1);
-    };
+    const std::vector<LetterRun> runs = runs_of(line, letters);
     open_faces().With(font, [&](FT_Face face) {
         const float scale = size / float(std::max<int>(face->units_per_EM, 1));
-        const std::unique_ptr<hb_buffer_t, decltype(&hb_buffer_destroy)> run(hb_buffer_create(), hb_buffer_destroy);
-        const std::vector<FriBidiStrIndex>& order = letters.order;
-        for (size_t start = 0, end; start < order.size(); start = end) {
-            for (end = start + 1; end < order.size() && belong_together(order[end - 1], order[end]);)
-                ++end;
-            const FriBidiStrIndex first = std::min(order[start], order[end - 1]);
-            const hb_script_t script = scripts[size_t(first)];
-            const bool leftwards = letters.RunsLeft(first), plain = has_plain_letters(script);
-            hb_buffer_clear_contents(run.get());
-            hb_buffer_set_cluster_level(run.get(), HB_BUFFER_CLUSTER_LEVEL_MONOTONE_CHARACTERS);
-            hb_buffer_add_utf32(run.get(), reinterpret_cast<const uint32_t*>(line.data()), int(line.size()),
-                                unsigned(first), int(end - start));
-            hb_buffer_set_script(run.get(), script);
-            hb_buffer_set_direction(run.get(), leftwards ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
-            hb_shape(shapes_of(face), run.get(), separate_letters,
-                     plain ? std::size(separate_letters) : needed_by_all_writings);
-            unsigned count = 0;
-            const hb_glyph_info_t* const glyphs = hb_buffer_get_glyph_infos(run.get(), &count);
-            const hb_glyph_position_t* const places = hb_buffer_get_glyph_positions(run.get(), &count);
-            for (unsigned i = 0; i < count; ++i) {
-                int advance = places[i].x_advance;
-                if (plain && !leftwards && i + 1 < count)
-                    advance = advance_without_gap(shapes_of(face), &glyphs[i], advance, line, script);
-                laid.push_back({.letter = glyphs[i].cluster,
-                                .carrier = letters.carriers[glyphs[i].cluster],
-                                .number = glyphs[i].codepoint,
-                                .advance = float(advance) * scale,
-                                .offset = {float(places[i].x_offset) * scale, float(places[i].y_offset) * scale},
-                                .leftwards = leftwards});
-            }
-        }
+        for (const LetterRun& run : runs)
+            lay_run(shapes_of(face), line, run, scale, laid);
         return true;
     });
+    for (LaidGlyph& glyph : laid)
+        glyph.carrier = letters.carriers[glyph.letter];
     return laid;
 }
 
