@@ -28,6 +28,7 @@
 #include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -78,6 +79,36 @@ void prepare_step(canvas& document, picture& source, const Rect& area, bool keep
     }
     if (undo_stack_entry* const step = open_undo_step())
         step->other_layers.emplace(document);
+}
+
+// Above the picture that it was lifted from, which loses those pixels unless it keeps them.
+void place_floater(canvas& document, picture& source, const LiftedArea& floated, OwnedCruiser<layer> made,
+                   const FloatOptions& options)
+{
+    const Rect lifted = moved_rect(floated.area, -source.origin_h, -source.origin_v);
+    prepare_step(document, source, lifted, options.keep_source);
+    layer* const floater = made.release();
+    if (&source != &document) { // the frames of a movie have it already
+        floater->number = source.number;
+        floater->belongs_to_frame = source.belongs_to_frame;
+    } else if (options.switch_tool) {
+        leave_to_frame(document, *floater);
+    }
+    undo_entry_save_selection(&document);
+    if (!options.keep_source) {
+        const uint32_t left_behind = &source == &document ? document.paper_color & 0xFFFFFF : clear_pixel;
+        erase_selected_area(document, source, lifted, left_behind,
+                            floated.masked ? ErasedPart::Selected : ErasedPart::WholeRectangle);
+        forget_thumbnails(&source);
+    }
+    // The simplified edition lists layers only, not what floats on them.
+    put_layer(*floater, top_of(feature_enabled("Drafton-UI") ? document : source));
+    undo_entry_add_object(floater);
+    if (floated.masked)
+        set_frisket_draw_mode(document, 0);
+    select_layer(&document, floater);
+    if (&source != &document)
+        include_layer_content(static_cast<layer&>(source));
 }
 
 void record_float(const canvas& document, const FloatOptions& options)
@@ -204,30 +235,7 @@ bool float_selection_to_layer(canvas* document, picture* source, const FloatOpti
             show_alert_message(message_nothing_changed);
             return false;
         }
-        const Rect lifted = moved_rect(floated.area, -source->origin_h, -source->origin_v);
-        prepare_step(*document, *source, lifted, options.keep_source);
-        layer* const floater = made.release();
-        if (source != document) { // the frames of a movie have it already
-            floater->number = source->number;
-            floater->belongs_to_frame = source->belongs_to_frame;
-        } else if (options.switch_tool) {
-            leave_to_frame(*document, *floater);
-        }
-        undo_entry_save_selection(document);
-        if (!options.keep_source) {
-            const uint32_t left_behind = source == document ? document->paper_color & 0xFFFFFF : clear_pixel;
-            erase_selected_area(*document, *source, lifted, left_behind,
-                                floated.masked ? ErasedPart::Selected : ErasedPart::WholeRectangle);
-            forget_thumbnails(source);
-        }
-        // The simplified edition lists layers only, not what floats on them.
-        put_layer(*floater, top_of(feature_enabled("Drafton-UI") ? *document : *source));
-        undo_entry_add_object(floater);
-        if (floated.masked)
-            set_frisket_draw_mode(*document, 0);
-        select_layer(document, floater);
-        if (source != document)
-            include_layer_content(static_cast<layer&>(*source));
+        place_floater(*document, *source, floated, std::move(made), options);
     }
     change.IsDrawn();
     change.Finish();

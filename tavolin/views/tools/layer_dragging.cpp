@@ -249,6 +249,62 @@ void give_to_document(canvas* from, canvas* target)
     target->UpdateView();
 }
 
+// What the press takes hold of, and selects: the selected pixels, which float then, or the layer under the pointer. No
+// layer when the press has been answered.
+PickedLayer take_hold(canvas* document, const EventRecord& press, Point pressed, const LayerDragOptions& options)
+{
+    bool rectangular = false;
+    const bool in_selection =
+        point_in_selection(document, document->WindowToPicturePoint(pressed), &rectangular) || options.inside_selection;
+    if (in_selection && refuse_locked_layer(document->current_layer))
+        return {};
+    if (in_selection && !shows_channel(*document)) {
+        const cruiser* const placed = document->current_layer;
+        if (!commit_before_erasing(*document))
+            return {};
+        const bool is_over = document->current_layer != placed && !StillDown(); // the pointer answered a question since
+        if (float_selection(document, rectangular, options.copy))
+            return is_over ? PickedLayer{} : PickedLayer{document->current_layer};
+    }
+
+    const PickedLayer picked = options.use_current
+                                   ? PickedLayer{document->current_layer}
+                                   : layer_under_point(*document, document->WindowToPictureFixed(pressed));
+    if (!picked.layer && !options.use_current)
+        track_layer_marquee(document, press);
+    if (!picked.layer || refuse_locked_layer(picked.layer))
+        return {};
+    choose_layer(document, picked.layer, press.modifiers & shiftKey);
+    record_chosen_layers(*document);
+    if (!picked.layer->selected) {
+        note_layer_changed(document, picked.layer);
+        return {};
+    }
+    if (options.copy)
+        copy_dragged_layers(document, picked.layer);
+    return picked;
+}
+
+void drag_selected_layers(canvas* document, Point pressed)
+{
+    DropPlace place;
+    canvas* target;
+    Point delta;
+    {
+        LayerDrag drag(*document, pressed);
+        drag.FollowPointer();
+        place = drag.Place();
+        target = drag.Target();
+        delta = drag.Delta();
+    }
+    if (place == DropPlace::Portfolio)
+        add_layer_to_portfolio(document, document->current_layer);
+    else if (place == DropPlace::OtherDocument)
+        give_to_document(document, target);
+    else if (delta.h || delta.v)
+        move_selected_layers(*document, delta.h, delta.v);
+}
+
 } // namespace
 
 DocumentView* drag_target_view()
@@ -271,54 +327,11 @@ void drag_layers(canvas* document, const EventRecord& press, const LayerDragOpti
 
     Point pressed = press.where;
     GlobalToLocal(&pressed);
-    bool rectangular = false;
-    const bool in_selection =
-        point_in_selection(document, document->WindowToPicturePoint(pressed), &rectangular) || options.inside_selection;
-    if (in_selection && refuse_locked_layer(document->current_layer))
-        return;
-    const bool floats = in_selection && !shows_channel(*document);
-    const cruiser* const placed = document->current_layer;
-    if (floats && !commit_before_erasing(*document))
-        return;
-    const bool is_over = document->current_layer != placed && !StillDown(); // the pointer has answered a question since
-    const bool floated = floats && float_selection(document, rectangular, options.copy);
-    if (floated && is_over)
-        return;
-
-    const PickedLayer picked = options.use_current || floated
-                                   ? PickedLayer{document->current_layer}
-                                   : layer_under_point(*document, document->WindowToPictureFixed(pressed));
-    if (!picked.layer && !options.use_current)
-        return track_layer_marquee(document, press);
-    if (!picked.layer || refuse_locked_layer(picked.layer))
-        return;
-    if (!floated)
-        choose_layer(document, picked.layer, press.modifiers & shiftKey);
-    if (!floated)
-        record_chosen_layers(*document);
-    if (!picked.layer->selected)
-        return note_layer_changed(document, picked.layer);
-    if (options.copy && !floated)
-        copy_dragged_layers(document, picked.layer);
-    if (picked.text_shadow)
-        return drag_text_shadow(static_cast<text_cruiser&>(*picked.layer), press);
-
-    DropPlace place;
-    canvas* target;
-    Point delta;
-    {
-        LayerDrag drag(*document, pressed);
-        drag.FollowPointer();
-        place = drag.Place();
-        target = drag.Target();
-        delta = drag.Delta();
-    }
-    if (place == DropPlace::Portfolio)
-        add_layer_to_portfolio(document, document->current_layer);
-    else if (place == DropPlace::OtherDocument)
-        give_to_document(document, target);
-    else if (delta.h || delta.v)
-        move_selected_layers(*document, delta.h, delta.v);
+    const PickedLayer held = take_hold(document, press, pressed, options);
+    if (held.text_shadow)
+        drag_text_shadow(static_cast<text_cruiser&>(*held.layer), press);
+    else if (held.layer)
+        drag_selected_layers(document, pressed);
 }
 
 void context_click_in_document(canvas* document, const EventRecord& press)
