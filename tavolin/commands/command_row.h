@@ -13,7 +13,8 @@
 
 // The command table, one row with its function for each command (folder `rows/`):
 //
-//     {"MenuEdit|Undo", 607, run<undo_last, false>, when(kCanPaint, kCanUndo, !kTransformPending)},
+//     {"MenuEdit|Undo", 607, run<undo_last, false>,
+//      when(kDocumentOpen, kCanUndo, !kTransformPending).titled(undo_menu_text)},
 
 struct CommandAction {
     void (*perform)(const CommandRequest&);
