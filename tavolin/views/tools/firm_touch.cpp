@@ -84,7 +84,8 @@ void FirmTouch::Finish()
     BrushSavePnt left = m_firmest, right = m_firmest;
     left.x = fixed_sum(left.x, -Fixed(tremor / 2 * one));
     right.x = fixed_sum(right.x, Fixed(tremor / 2 * one));
-    for (go_to(m_firmest); missing > 0;)
+    // Far beside a tiny view there is no place further to the left, and no way to go.
+    for (go_to(m_firmest); missing > 0 && left.x > INT32_MIN;)
         go_to(point.x < m_firmest.x ? right : left);
 }
 

@@ -4,6 +4,7 @@
 #include "platform/windows/menu_bar.h"
 #include "platform/windows/messages.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/layers.h"
@@ -19,6 +20,7 @@
 #include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/document_input.h"
 #include "tavolin/views/tools/stroke_path.h"
+#include "tavolin/views/view_zoom.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <algorithm>
@@ -270,6 +272,22 @@ TEST_F(PaintingInWindow, ErasesAsMuchByATapAsByALine)
     for (int from_place = 0; from_place < 2 * eraser.radius; ++from_place)
         EXPECT_NEAR(int(Pixel(200 + from_place, 120) & 0xFF), int(Pixel(200 - from_place, 120) & 0xFF), 0x10)
             << from_place;
+}
+
+TEST_F(PaintingInWindow, EndsATapFarBesideATinyView)
+{
+    BrushVariant pencil = PlainBrush();
+    pencil.pen_type = PaintMethod::GrainPenSubtractive;
+    ASSERT_TRUE(paints_with_dry_stick(pencil));
+    Use(pencil);
+    set_view_scale(smallest_zoom, Area());
+    const POINT picture = OnScreen(0, 0);
+    for (const int32_t h : {0, 1000}) { // where 16 bits don't count that many pixels
+        ASSERT_GT(std::abs(h - picture.x), 400);
+        screen.Click(h, picture.y);
+        screen.RunUntilIdle();
+    }
+    EXPECT_FALSE(stroke_goes_on());
 }
 
 TEST_F(PaintingInWindow, DrawsALineHeldByShiftToItsEnd)
