@@ -97,7 +97,8 @@ void copy_from_here(const DocMouseEvent& event)
 
 CBrushTool::~CBrushTool()
 {
-    end_ink_eraser();
+    if (painted) // else it may be that of a tool that came with the other end of the pen
+        end_ink_eraser();
 }
 
 BrushClick CBrushTool::ClickMeaning(const DocMouseEvent& event) const

@@ -3,8 +3,11 @@
 #include "platform/screen/back_end.h"
 #include "platform/screen/clock.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/engine/engine_state.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/pen_memory.h"
+#include "tavolin/views/tools/tool_holder.h"
 
 struct PensOverDocument : DocumentOnScreen {
     void Bring(uint32_t device, bool eraser, bool near = true)
@@ -122,4 +125,40 @@ TEST_F(PensOverDocument, EachStrokeHasTheToolOfItsPenThoughTheProgramWasBusy)
     EXPECT_EQ(Pixel(200, 100), 0xFFFFFFu) << "erased";
     EXPECT_NE(Pixel(200, 150), 0xFFFFFFu) << "painted";
     EXPECT_EQ(current_tool_kind(), ToolKind::Brush);
+}
+
+// The press itself changes the tool, and the one before goes while the pen erases.
+TEST_F(PensOverDocument, TheFirstRubTakesLiquidInkAway)
+{
+    constexpr uint32_t tip = 101, end = 102;
+    Bring(tip, false);
+    new_tool(ToolKind::Brush);
+    BrushVariant ink = PlainBrush();
+    ink.dab_type = DabType::LiquidInkAirbrush;
+    ink.liquid_ink_type = LiquidInkType::InkPlusColor;
+    Use(ink);
+    Drag({150, 100}, {150, 400});
+    ASSERT_EQ(document->current_layer->type, CruiserType::LiquidInk);
+
+    PenSample rub;
+    const POINT place = OnScreen(200, 100);
+    rub.device = PenDevice::Pen;
+    rub.pen = end;
+    rub.eraser = rub.near = rub.down = true;
+    rub.buttons = 1;
+    rub.x = place.x;
+    rub.y = place.y;
+    rub.time = uint32_t(clock_milliseconds());
+    screen.Pen(rub);
+    screen.RunUntilIdle();
+    EXPECT_EQ(current_tool_kind(), ToolKind::Eraser);
+    Tools::ToolHolder::Instance().FreeRetiredTools(); // as the event loop does
+    EXPECT_EQ(current_variant().dab_type, DabType::LiquidInkCamelHair);
+    rub.down = false;
+    rub.buttons = 0;
+    screen.Pen(rub);
+    screen.RunUntilIdle();
+    EXPECT_EQ(current_variant().dab_type, DabType::LiquidInkAirbrush) << "the painter's own";
+    Bring(end, true, false);
+    new_tool(ToolKind::Brush);
 }
