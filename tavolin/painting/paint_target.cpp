@@ -17,6 +17,8 @@
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/engine/clone_points.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/engine/stroke_state.h"
@@ -32,6 +34,7 @@
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/wash_drying.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_recorders.h"
@@ -39,6 +42,9 @@
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/drawn_layers.h"
+
+#include <optional>
+#include <vector>
 
 namespace
 {
@@ -300,6 +306,15 @@ bool shows_paint(const cruiser& item, const BrushVariant& brush)
            (is_normal_method(pixels->composite_method) || (pixels->composite_method == dye_method && dyes));
 }
 
+bool takes_stroke(const cruiser& item, const BrushVariant& brush)
+{
+    const bool erases = brush.dab_type == DabType::Eraser;
+    return !layer_is_locked(item) &&
+           (is_plain_image(item) ||
+            (item.type == CruiserType::WaterColor && (erases || is_water_color_variant(brush))) ||
+            (item.type == CruiserType::LiquidInk && (erases || is_liquid_ink_variant(brush))));
+}
+
 // Whether the current layer, or the document without one, shows all of a stroke and stays what it is. Who works on
 // paint means the layer that has it.
 bool takes_whole_stroke(const canvas& document)
@@ -311,12 +326,57 @@ bool takes_whole_stroke(const canvas& document)
     for (const cruiser* item = current; item; item = group_around(*item))
         if (item->IsHidden() || (lays_paint(brush) && !shows_paint(*item, brush)))
             return false;
-    const bool erases = brush.dab_type == DabType::Eraser;
-    return !layer_is_locked(*current) &&
-           (is_plain_image(*current) ||
-            (current->type == CruiserType::WaterColor && (erases || is_water_color_variant(brush))) ||
-            (current->type == CruiserType::LiquidInk && (erases || is_liquid_ink_variant(brush))));
+    return takes_stroke(*current, brush);
 }
+
+bool has_paint_near(const picture& target, Point place, int reach)
+{
+    const Rect around = widened_rect({place.v, place.h, place.v, place.h}, reach);
+    Rect area =
+        common_rect(moved_rect(around, -target.origin_h, -target.origin_v), {0, 0, target.height, target.width});
+    return shrink_to_content(target.pixels, area, target.is_canvas ? 0xFFFFFF : 0xFF000000) ||
+           shrink_to_content(target.digital_wet_plane, area, 0xFFFFFFFF);
+}
+
+// Below a layer on top lies what other strokes had to leave alone, up to the first that takes any. That one counts
+// where a text, or something else that takes none, kept them from it.
+std::vector<picture*> paint_under_finger(canvas& document, const BrushVariant& brush)
+{
+    std::vector<picture*> found;
+    bool is_covered = false;
+    for (ListLink* link = document.members.prev; link != &document.members; link = link->prev) {
+        auto& item = static_cast<cruiser&>(*link);
+        if (item.IsHidden())
+            continue;
+        const bool takes_this = takes_stroke(item, brush);
+        const bool takes_any = &item != document.current_layer && is_plain_image(item) && shows_paint(item, {});
+        if (takes_this && (is_covered || !takes_any))
+            found.push_back(static_cast<layer*>(&item));
+        if (takes_any)
+            return found;
+        is_covered |= !takes_this;
+    }
+    if (is_covered && !document.IsHidden())
+        found.push_back(&document);
+    return found;
+}
+
+// Nobody can choose a layer there, and erasers and blenders mean the nearest paint.
+cruiser* layer_under_finger(canvas& document, Point press)
+{
+    const BrushVariant& brush = get_variant_swap().ToolVariantOrCurrent();
+    cruiser* const chosen = document.current_layer;
+    if (!chosen || document.members.prev != chosen || !may_add_layers(document) || lays_paint(brush))
+        return chosen;
+    const std::vector<picture*> reached = paint_under_finger(document, brush);
+    for (int reach = 4; reach < 0x8000; reach *= 2)
+        for (picture* const target : reached)
+            if (has_paint_near(*target, press, reach))
+                return target == &document ? nullptr : target;
+    return chosen;
+}
+
+std::optional<ChosenLayers> left_by_finger; // for one stroke
 
 // The Brush Creator has no list of layers, and what erases there, or clears it, means all that is seen.
 bool has_paper_in_brush_creator(canvas& document, StrokeCaller)
@@ -470,4 +530,23 @@ StrokeVerdict judge_stroke(StrokeCaller caller)
 bool check_stroke_preconditions(StrokeCaller caller)
 {
     return judge_stroke(caller) == StrokeVerdict::Paint;
+}
+
+void begin_stroke_of_finger(canvas& document, Point press)
+{
+    ChosenLayers wanted;
+    wanted.current = layer_under_finger(document, press);
+    if (wanted.current == document.current_layer)
+        return;
+    left_by_finger.emplace(document);
+    if (wanted.current)
+        wanted.selected = {wanted.current};
+    wanted.Choose(document);
+}
+
+void end_stroke_of_finger(canvas& document)
+{
+    if (left_by_finger)
+        left_by_finger->Choose(document);
+    left_by_finger.reset();
 }

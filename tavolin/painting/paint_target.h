@@ -3,6 +3,7 @@
 #include "platform/toolbox/types.h"
 #include "tavolin/upcalls/brush_feedback.h"
 
+struct canvas;
 struct picture;
 
 // What a stroke paints into, and whether it may.
@@ -25,3 +26,8 @@ enum class StrokeCaller { Pen, Script, AlongSelection };
 enum class StrokeVerdict { Paint, Skip, Refuse };
 StrokeVerdict judge_stroke(StrokeCaller caller);
 bool check_stroke_preconditions(StrokeCaller caller); // whether it may paint
+
+// In touch mode nobody can choose a layer. What erases or spreads paint gets the layer that has it near the press,
+// until the stroke ends.
+void begin_stroke_of_finger(canvas& document, Point press);
+void end_stroke_of_finger(canvas& document);

@@ -154,6 +154,7 @@ void CBrushTool::MouseDown(const DocMouseEvent& event)
 
 bool CBrushTool::BeginStroke(const DocMouseEvent& event)
 {
+    begin_stroke_of_finger(*event.picture, event.PicturePoint());
     begin_ink_eraser();
     get_variant_swap().SwapIn();
     struct GiveBack {
@@ -176,6 +177,8 @@ void CBrushTool::GiveBrushBack()
 {
     get_variant_swap().SwapOut();
     end_ink_eraser();
+    if (canvas* const document = current_document())
+        end_stroke_of_finger(*document);
 }
 
 // The first click only tells where.
