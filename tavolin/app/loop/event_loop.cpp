@@ -8,6 +8,7 @@
 #include "tavolin/app/loop/picture_errors.h"
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/base/content/damaged_contents.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/base/windows/window_kinds.h"
@@ -254,7 +255,7 @@ void press_key(const EventRecord& event)
     sync_clipboard_from_system(); // who pastes at once means what was copied just now
     if (is_script_playing())
         press_key_during_playback(event);
-    else if (!palette_key_down(event))
+    else if (!palette_key_down(event) && !feature_enabled("Chromeless-Mode")) // its keys are there to type names
         document_key_down(event);
 }
 
