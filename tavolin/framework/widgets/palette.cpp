@@ -459,10 +459,12 @@ void Palette::DrawTouchFrame(Graphics& graphics)
     if (!HasCaption())
         return;
     using Utility::TextAlignment;
+    const float room = width - 2 * indentX, size = 1.5f * indentY;
+    const auto needed = float(measure_text(GetCaption(), font_for_window(GetWindow(), size)).cx);
     const CaptionLook look{.style = {TextAlignment::Left | TextAlignment::Fit | TextAlignment::VerticalCentre},
                            .traits = &m_traits,
-                           .em_size = 1.5f * indentY};
-    draw_caption(graphics, GetWindow(), GetCaption(), {indentX, 0, width - 2 * indentX, 3 * indentY}, look);
+                           .em_size = needed > room ? size * room / needed : size};
+    draw_caption(graphics, GetWindow(), GetCaption(), {indentX, 0, room, 3 * indentY}, look);
 }
 
 } // namespace Framework

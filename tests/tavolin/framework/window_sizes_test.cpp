@@ -105,6 +105,26 @@ TEST_F(ResizedWindows, KeepDialogsThatFillThem)
     EXPECT_EQ(button.top, 240);
 }
 
+TEST_F(ResizedWindows, ShowTheWholeTitleOfAPageOnAnUprightScreen)
+{
+    const auto page = Load<Palette>(R"(<palette x="0" y="0" width="100%aw" height="100%ah" style="border: tactiva;"
+        indent="x: 5%aw; y: 5%ah;" caption="What would you like to do?"/>)");
+    page->Show();
+    ResizeMainWindow(450, 800);
+    const auto title = [&] {
+        page->Invalidate();
+        screen.RunUntilIdle();
+        std::vector<uint32_t> pixels;
+        for (int v = 5; v < 100; ++v)
+            for (int h = 5; h < 445; ++h)
+                pixels.push_back(screen.Pixel(h, v));
+        return pixels;
+    };
+    const std::vector<uint32_t> before = title();
+    page->SetCaption(L"What would you like to do!");
+    EXPECT_NE(title(), before) << "its last letter shows";
+}
+
 // Turned upright, a screen has less room at its right.
 TEST_F(ResizedWindows, KeepFloatingPalettesInReach)
 {
