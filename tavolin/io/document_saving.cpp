@@ -266,6 +266,8 @@ bool save_document(canvas* document, bool ask_for_name, bool keep_alpha, bool as
         if (result == SaveResult::Saved || result == SaveResult::Cancelled)
             return result == SaveResult::Saved;
     }
+    if (!ask_for_name && feature_enabled("Chromeless-Mode")) // it has a page of its own
+        return false;
     return save_document_as(document);
 }
 

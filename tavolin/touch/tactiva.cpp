@@ -17,6 +17,7 @@
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/io/document_saving.h"
 #include "tavolin/painting/painting_run.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/touch/tactiva_dialogs.h"
@@ -195,11 +196,11 @@ void CTactiva::Resume()
 // Painting that goes on by itself ends when there is an order.
 void CTactiva::SaveRequested()
 {
-    if (canvas* const document = current_document()) {
-        if (!has_place_in_file(document))
-            EnsureDocumentLocation(*document);
-        save_command();
-    }
+    canvas* const document = current_document();
+    if (!document || has_place_in_file(document))
+        return save_command();
+    EnsureDocumentLocation(*document);
+    Save(*document);
 }
 
 void CTactiva::UpdateViewModeFromSize()
@@ -328,4 +329,23 @@ CTactiva::CTactivaDialog* CTactiva::OpenGettingStartedIfIdle()
 {
     UpdateLargeValid();
     return m_dialog ? m_dialog.get() : Open<CGettingStartedDialog>();
+}
+
+// --- Saving
+
+void CTactiva::Save(canvas& document)
+{
+    if (save_document(&document))
+        document_was_saved(document);
+    else
+        AskForPlace();
+}
+
+void CTactiva::AskForPlace()
+{
+    run_after_event([this] { // what closes a document may be a page itself
+        const canvas* const document = current_document();
+        if (document && !has_place_in_file(document)) // there is no way up from the document's folder
+            Open<CSaveDialog>(user_folder(FolderId::pictures) + L'/');
+    });
 }

@@ -38,15 +38,19 @@ public:
     bool StopAutoPaintingForQuit(); // true: the program may end
 
     // --- The dialogs; one at a time. What opens one answers it, and null when it has nothing to show.
-    template <class Dialog>
-    CTactivaDialog* Open()
+    template <class Dialog, class... Arguments>
+    CTactivaDialog* Open(const Arguments&... arguments)
     {
-        return ShowDialog(std::make_unique<Dialog>(*this));
+        return ShowDialog(std::make_unique<Dialog>(*this, arguments...));
     }
     CTactivaDialog* OpenGettingStartedIfIdle();
     bool IsOpen(const CTactivaDialog* dialog) const { return m_dialog.get() == dialog; }
     void CloseDialog();    // also from inside; the dialog is gone then
     void MakeWayForFile(); // that comes from elsewhere: closes what asks for a picture to paint on
+
+    // --- Saving
+    void Save(canvas& document); // as it is named; where that fails, the page of Save As comes up
+    void AskForPlace();          // for the current document, whose own takes no file
 
     std::wstring pending_save_path; // what the Replace dialog asks about
 

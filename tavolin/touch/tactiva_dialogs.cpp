@@ -19,7 +19,9 @@
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/core/window_areas.h"
+#include "tavolin/io/document_identity.h"
 #include "tavolin/io/document_opening.h"
+#include "tavolin/io/document_saving.h"
 #include "tavolin/io/formats/jpeg_options.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -35,8 +37,11 @@ constexpr UINT delete_message = WM_USER + 600; // a palette that gets it deletes
 constexpr int recent_entries = 3;
 
 // A type that the painter names himself is for others, whose programs cannot open the usual one.
-std::wstring name_with_type(const std::wstring& name)
+std::wstring name_with_type(std::wstring name)
 {
+    name.erase(0, name.find_first_not_of(L'.')); // no list shows hidden files
+    if (name.empty())
+        name = default_document_name(NextFreeDefaultNumber(1));
     const bool names_type = file_type_enabled(file_format_from_ostype(type_of_file_name(name)));
     return names_type ? name : EnsureExtension(name, true);
 }
@@ -44,6 +49,8 @@ std::wstring name_with_type(const std::wstring& name)
 // Says where the document goes, which then has its file: Save asks for nothing.
 void save_to(canvas& document, const std::wstring& path)
 {
+    const document_identity former(document);
+    const bool had_file = document.from_file;
     document.SetFilePath(path);
     SetFormatFromName(document);
     DocumentSaveFormat& format = save_format_of(document);
@@ -52,7 +59,11 @@ void save_to(canvas& document, const std::wstring& path)
     format.eps = eps_options();
     format.file = {}; // whoever replaces it has agreed
     document.from_file = true;
-    save_command();
+    if (save_document(&document))
+        return document_was_saved(document);
+    former.GiveBackTo(document);
+    document.from_file = had_file;
+    get_tactiva().AskForPlace();
 }
 
 } // namespace
@@ -205,7 +216,7 @@ Framework::Object* CSaveDialog::Show()
         return nullptr;
     const TNxStringUTF8 name = document->file_name;
     NormalizeDocumentName(*document);
-    const std::wstring folder = document->folder;
+    const std::wstring folder = m_first_folder.empty() ? document->folder.GetWide() : m_first_folder;
     m_folder.SetValue(folder.empty() ? user_folder(FolderId::pictures) + L'/' : folder);
     m_name.SetValue(document->file_name);
     document->SetFileName(name); // the other one is only proposed
@@ -243,7 +254,7 @@ void CReplaceDialog::HandleResult(const std::string& id)
     if (document && id == "idReplace")
         save_to(*document, tactiva.pending_save_path);
     else
-        tactiva.Open<CSaveDialog>();
+        tactiva.Open<CSaveDialog>(TNxStringUTF8(tactiva.pending_save_path).GetPathFromPathName().GetWide());
 }
 
 void CRevertDialog::HandleResult(const std::string& id)
@@ -272,7 +283,7 @@ void touch_save_command()
         return touch_save_as_command();
     NormalizeDocumentName(*document);
     SetFormatFromName(*document);
-    save_command();
+    get_tactiva().Save(*document);
 }
 
 void touch_save_as_command()

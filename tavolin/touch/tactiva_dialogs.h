@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 // The dialogs of the touch mode: layouts in Framework/Dialogs that fill the main window. Their buttons name
@@ -79,12 +80,17 @@ private:
 class CSaveDialog : public CTactiva::CTactivaDialog
 {
 public:
-    using CTactivaDialog::CTactivaDialog;
+    // It begins in the document's folder, if no other is given.
+    explicit CSaveDialog(CTactiva& tactiva, std::wstring first_folder = {})
+        : CTactivaDialog(tactiva), m_first_folder(std::move(first_folder))
+    {
+    }
     Framework::Object* Show() override;
     void HandleResult(const std::string& id) override;
 
 private:
     DataBinding::DataSource<std::wstring> m_folder{"save-file-path", L""}, m_name{"save-file-name", L""};
+    const std::wstring m_first_folder;
 };
 
 class CReplaceDialog : public CTactiva::CTactivaDialog

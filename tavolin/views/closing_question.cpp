@@ -65,8 +65,11 @@ bool confirm_close_document(canvas& document)
     case Answer::Yes:
         if (touch_mode_is_on())
             EnsureDocumentLocation(document);
-        if (!save_closing_document(document))
+        if (!save_closing_document(document)) {
+            if (touch_mode_is_on())
+                get_tactiva().AskForPlace();
             return false;
+        }
         mark_document_modified(&document, false);
         add_recent_document(document.GetFilePath(), document.file_name, document.GetWindowBoundsText());
         return true;

@@ -6,14 +6,18 @@
 #include "tavolin/commands/document_commands.h"
 #include "tavolin/document/automatic_names.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/framework/widgets/touch_inertia.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/window_procedures.h"
+#include "tavolin/views/closing_question.h"
 #include "tests/platform/temporary_folder.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
@@ -135,6 +139,48 @@ TEST_F(TouchSaving, TakesTheTypeThatThePainterNames)
     EXPECT_TRUE(fs::exists(folder.path / "Pictures/Trips/Cat.rif"));
 }
 
+TEST_F(TouchSaving, HidesNoPicture)
+{
+    SaveAs(L".Mia");
+    EXPECT_TRUE(fs::exists(folder.path / "Pictures/Trips/Mia.rif"));
+    SaveAs(L"..");
+    EXPECT_TRUE(fs::exists(folder.path / "Pictures/Trips" / to_path(default_document_name(1) + L".rif")));
+}
+
+// Nobody there knows the dialogs of the desktop, and a silent failure would keep them from leaving the picture.
+TEST_F(TouchSaving, AsksForAnotherPlaceOnItsOwnPage)
+{
+    folder.Shipped("Framework/Dialogs/File Save Dialog.xml", "<daubery-ui><palette/></daubery-ui>");
+    const auto asks = [this] {
+        screen.Advance(1);
+        screen.RunUntilIdle();
+        const bool has_page = menu_bar_is_modal();
+        get_tactiva().CloseDialog();
+        return has_page;
+    };
+    const uint32_t painted = 0x112233;
+    document->pixels->pb_put(3, 3, 1, &painted);
+    SaveAs(std::wstring(200, L'\x00E4')); // more bytes than a name may have
+    EXPECT_TRUE(asks());
+    EXPECT_STREQ(document->file_name.GetUTF8(), "Bird.jpg") << "a name that no file can have";
+
+    fs::rename(folder.path / "Pictures/Trips", folder.path / "Away");
+    touch_save_command();
+    EXPECT_TRUE(asks());
+    get_tactiva().pending_save_path = (folder.path / "Pictures/Bird.rif").wstring();
+    CReplaceDialog(get_tactiva()).HandleResult("idCancel");
+    EXPECT_EQ(DataBinding::find_source<std::wstring>("save-file-path")->GetValue(),
+              (folder.path / "Pictures/").wstring());
+    EXPECT_TRUE(asks());
+    mark_document_modified(document, true);
+    EXPECT_FALSE(confirm_close_document(*document));
+    EXPECT_TRUE(asks());
+    fs::rename(folder.path / "Away", folder.path / "Pictures/Trips");
+    EXPECT_TRUE(confirm_close_document(*document));
+    EXPECT_FALSE(asks());
+    EXPECT_TRUE(fs::exists(folder.path / "Pictures/Trips/Bird.rif"));
+}
+
 TEST_F(TouchSaving, ReplacesAFileThatHeldMoreOnceThePainterAgrees)
 {
     SaveAs(L"Cat.png");
@@ -238,6 +284,73 @@ TEST_F(TouchPainting, LaysPaintWhereItIsSeenAndWorksOnPaintWhereItIs)
         EXPECT_TRUE(stays(eraser)) << look.name;
         EXPECT_TRUE(stays(blender)) << look.name;
     }
+}
+
+struct TouchOnScreen : DocumentOnScreen {
+    TouchOnScreen() { Feature::Instance().Add("Chromeless-Mode"); }
+    ~TouchOnScreen() override { Feature::Instance().Remove("Chromeless-Mode"); }
+};
+
+TEST_F(TouchOnScreen, ErasersReachThePaintThatStrokesLeftAlone)
+{
+    BrushVariant eraser = PlainBrush();
+    eraser.dab_type = DabType::Eraser;
+    eraser.pen_type = PaintMethod::Eraser;
+    eraser.radius = 10;
+    const auto leaves = [&](picture* lines, layer* chosen) {
+        Drag({100, 150}, {100, 250});
+        EXPECT_EQ(document->current_layer, chosen) << "the next stroke lies on top";
+        uint32_t pixel = 0;
+        lines->pixels->pb_get(100, 200, 1, &pixel);
+        return (pixel & 0xFFFFFF) == 0 && pixel >> 24 == 0;
+    };
+    Stroke({At(100, 100), At(300, 100)});
+    layer* const dye = AddLayer();
+    Stroke({At(100, 100), At(300, 100)});
+    dye->composite_method = 1;
+    layer* const chalk = AddLayer();
+    Use(eraser);
+    EXPECT_FALSE(leaves(dye, chalk)) << "with nothing above, as after Undo";
+    EXPECT_TRUE(leaves(document, chalk)) << "where the layer above took any stroke";
+
+    Use(PlainBrush());
+    set_current_layer(document, dye);
+    Stroke({At(100, 100), At(300, 100)});
+    set_current_layer(document, chalk);
+    Stroke({At(100, 200), At(300, 200)});
+    new_tool(ToolKind::Eraser); // the other end of a pen
+    EXPECT_FALSE(leaves(dye, chalk));
+    new_tool(ToolKind::Brush);
+}
+
+TEST_F(TouchOnScreen, ErasersReachTheCanvasBelowAText)
+{
+    Stroke({At(100, 100), At(300, 100)});
+    text_cruiser* const title = new_text_layer({0x320000, 0x960000}, document);
+    text_set_string(*title->text, L"Title");
+    put_layer(*title, top_of(*document));
+    set_current_layer(document, title);
+    BrushVariant eraser = PlainBrush();
+    eraser.dab_type = DabType::Eraser;
+    eraser.pen_type = PaintMethod::Eraser;
+    Use(eraser);
+    Drag({100, 150}, {100, 250});
+    EXPECT_EQ(Pixel(200, 100), 0xFFFFFFu);
+    EXPECT_EQ(document->members.prev, title) << "no layer was added";
+}
+
+TEST_F(TouchOnScreen, KeysAreThereForNames)
+{
+    make_rectangle_selection(document, {0, 0, 300, 600}, SelectionMode::Replace);
+    EventRecord paint_anywhere = {};
+    paint_anywhere.what = keyDown;
+    paint_anywhere.message = 18 << 8 | '!'; // Shift and 1
+    paint_anywhere.modifiers = shiftKey;
+    MainDispatcher::Instance().DispatchEvent(paint_anywhere, nullptr);
+    EXPECT_TRUE(document->path_mode);
+    Feature::Instance().Remove("Chromeless-Mode");
+    MainDispatcher::Instance().DispatchEvent(paint_anywhere, nullptr);
+    EXPECT_FALSE(document->path_mode);
 }
 
 // A file that another program hands over while the first page asks what to paint on.
