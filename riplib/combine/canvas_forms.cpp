@@ -6,6 +6,7 @@
 #include "riplib/combine/forms.h"
 #include "riplib/combine/vectors.h"
 #include "riplib/combine/wide_mixing.h"
+#include "riplib/combine_methods.h"
 #include "riplib/rip.h"
 
 // Every procedure is one loop, made from a form, which gives each pixel its weight, and a method, which gives it
@@ -326,7 +327,7 @@ const CombineFamily* canvas_family(int method, bool full_opacity)
     };
     if (method < 0 || method >= method_count)
         return nullptr;
-    if (method == method_normal || method == method_normal_0)
+    if (method == second_normal_method || method == normal_method)
         return full_opacity ? &normal_full : &normal_partial;
     return families[method];
 }

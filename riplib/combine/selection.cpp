@@ -1,6 +1,7 @@
 #include "riplib/combine/density.h"
 #include "riplib/combine/dissolve.h"
 #include "riplib/combine/forms.h"
+#include "riplib/combine_methods.h"
 #include "riplib/rip.h"
 
 constinit thread_local CombineProc IRIP::float_combine_proc = nullptr;
@@ -71,7 +72,7 @@ void IRIP::float_combine_setup(uint16_t opacity, bool show_transparency, int met
         float_combine_proc = opacity == full_opacity ? show_transparency_fully : show_transparency_partly;
         return;
     }
-    if (method == method_dissolve)
+    if (method == dissolve_method)
         set_combine_coords = RIP_fc_dissolve_set_coords;
     select(procedure_for(
         method, form_for(use_transparency, invert_transparency, mask_on, mask_inverted, transparent_destination),
@@ -81,7 +82,7 @@ void IRIP::float_combine_setup(uint16_t opacity, bool show_transparency, int met
 void IRIP::float_combine_setup_shapes(uint16_t opacity, int method)
 {
     float_combine_opacity = opacity;
-    set_combine_coords = method == method_dissolve ? RIP_fc_dissolve_set_coords : nullptr;
+    set_combine_coords = method == dissolve_method ? RIP_fc_dissolve_set_coords : nullptr;
     if (opacity == 0)
         float_combine_proc = leave_destination;
     else

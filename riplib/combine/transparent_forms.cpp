@@ -5,6 +5,7 @@
 #include "riplib/combine/dissolve.h"
 #include "riplib/combine/forms.h"
 #include "riplib/combine/vectors.h"
+#include "riplib/combine_methods.h"
 #include "riplib/rip.h"
 
 // Combining onto pixels that have a transparency of their own: it changes along with their colour. Premultiplied,
@@ -261,47 +262,47 @@ void combine_densities(uint32_t* destination, const uint32_t* source, int16_t co
 CombineProc transparent_destination_procedure(int method)
 {
     switch (method) {
-    case method_normal_0:
-    case method_normal:
+    case normal_method:
+    case second_normal_method:
         return combine_channels<Normal>;
-    case method_multiply_4:
-    case method_multiply:
+    case second_multiply_method:
+    case multiply_method:
         return combine_channels<Multiply>;
-    case method_density_multiply:
+    case dye_method:
         return combine_densities<multiply_density>;
-    case method_density_blend:
+    case dye_blend_method:
         return combine_densities<RIP_density_blend_premultiplied>;
-    case method_invert:
+    case negative_method:
         return combine_channels<Invert>;
-    case method_lighten_luminance:
+    case highlights_method:
         return lighten_luminance;
-    case method_dissolve:
+    case dissolve_method:
         return dissolve;
-    case method_screen:
+    case screen_method:
         return combine_channels<Screen>;
-    case method_overlay:
+    case overlay_method:
         return combine_channels<Overlay>;
-    case method_soft_light:
+    case soft_light_method:
         return combine_channels<SoftLight>;
-    case method_hard_light:
+    case hard_light_method:
         return combine_channels<HardLight>;
-    case method_darken:
+    case darken_method:
         return combine_channels<Darken>;
-    case method_lighten:
+    case lighten_method:
         return combine_channels<Lighten>;
-    case method_difference:
+    case difference_method:
         return combine_channels<Difference>;
-    case method_hue:
+    case hue_method:
         return combine_colours<hue_target>;
-    case method_saturation:
+    case saturation_method:
         return combine_colours<saturation_target>;
-    case method_colour:
+    case color_method:
         return combine_colours<colour_target>;
-    case method_value:
+    case luminosity_method:
         return combine_colours<value_target>;
-    case method_colour_hls:
+    case colorize_method:
         return combine_colours<colour_hls_target>;
-    case method_lightness_to_hue:
+    case lightness_to_hue_method:
         return combine_colours<lightness_to_hue_target>;
     }
     return nullptr;

@@ -2,6 +2,7 @@
 
 #include "platform/drawing/control_parts.h"
 #include "platform/toolbox/quickdraw.h"
+#include "riplib/combine_methods.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/pop_up_menu.h"
 
@@ -16,11 +17,26 @@ struct NamedMethod {
     const wchar_t* key;
 };
 constexpr NamedMethod colours[] = {
-    {0, L"Default"},          {1, L"Dye Absorption"}, {11, L"Multiply"},   {17, L"Darken"},
-    {12, L"Screen"},          {18, L"Lighten"},       {13, L"Overlay"},    {14, L"Soft Light"},
-    {15, L"Hard Light"},      {19, L"Difference"},    {9, L"Dissolve"},    {21, L"Hue"},
-    {22, L"Saturation"},      {23, L"Color"},         {24, L"Luminosity"}, {2, L"Colorize"},
-    {6, L"Lightness to Hue"}, {5, L"Highlights"},     {3, L"Negative"},    {25, L"Dye Blend"},
+    {normal_method, L"Default"},
+    {dye_method, L"Dye Absorption"},
+    {multiply_method, L"Multiply"},
+    {darken_method, L"Darken"},
+    {screen_method, L"Screen"},
+    {lighten_method, L"Lighten"},
+    {overlay_method, L"Overlay"},
+    {soft_light_method, L"Soft Light"},
+    {hard_light_method, L"Hard Light"},
+    {difference_method, L"Difference"},
+    {dissolve_method, L"Dissolve"},
+    {hue_method, L"Hue"},
+    {saturation_method, L"Saturation"},
+    {color_method, L"Color"},
+    {luminosity_method, L"Luminosity"},
+    {colorize_method, L"Colorize"},
+    {lightness_to_hue_method, L"Lightness to Hue"},
+    {highlights_method, L"Highlights"},
+    {negative_method, L"Negative"},
+    {dye_blend_method, L"Dye Blend"},
 };
 constexpr NamedMethod reliefs[] = {{0, L"No Relief"}, {1, L"Add Relief"}, {2, L"Lower Relief"}, {3, L"Replace Relief"}};
 constexpr auto first_relief = int16_t(std::size(colours) + 2); // in the menu, below a line
@@ -33,8 +49,8 @@ std::wstring text_of(const NamedMethod& method)
 // The first stands for numbers without a name. Multiplying has a second number, which older files use.
 size_t row_of(std::span<const NamedMethod> methods, int16_t method)
 {
-    constexpr int16_t multiply = 11, second_multiply = 4;
-    const auto found = std::ranges::find(methods, method == second_multiply ? multiply : method, &NamedMethod::method);
+    const int16_t named = method == second_multiply_method ? int16_t(multiply_method) : method;
+    const auto found = std::ranges::find(methods, named, &NamedMethod::method);
     return found == methods.end() ? 0 : size_t(found - methods.begin());
 }
 

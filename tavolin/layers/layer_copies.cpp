@@ -1,6 +1,7 @@
 #include "tavolin/layers/layer_copies.h"
 
 #include "bristlon/wet/digital_wet.h"
+#include "riplib/combine_methods.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
@@ -26,8 +27,6 @@
 
 namespace
 {
-
-constexpr int16_t invisible_method = 8;
 
 // The common part of two pictures' databases, of which one lies `shift` further on in the document.
 void copy_rows(const picture_database& from, const picture& source, const picture_database& to, const picture& copy)
@@ -257,7 +256,7 @@ layer* copy_layer_as_image_layer(layer* source)
     if (!copy_planes(*source, *copy))
         return nullptr;
     copy->type = source->type;
-    copy->composite_method = invisible_method;
+    copy->composite_method = second_normal_method;
     copy_selection_use(*source, *copy);
     copy_places(*source, *copy);
     copy->bounds = source->bounds;

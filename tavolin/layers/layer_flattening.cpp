@@ -284,7 +284,7 @@ layer* layer_with_floaters(canvas& document, const layer& original, OwnMask mask
     const uint16_t opacity = std::exchange(attributes.opacity, opaque);
     const int16_t method = attributes.composite_method;
     if (method != dye_method)
-        attributes.composite_method = 0;
+        attributes.composite_method = normal_method;
     layer* made = nullptr;
     try {
         made = flatten_to_layer(document, {&held, 1}, mask);
@@ -305,7 +305,7 @@ void make_plain_paint(layer& object)
 {
     if (object.composite_method != dye_method)
         return;
-    object.composite_method = 0;
+    object.composite_method = normal_method;
     std::vector<uint32_t> row(size_t(object.width));
     for (int v = 0; v < object.height; ++v) {
         object.pixels->pb_get(v, 0, object.width, row.data());

@@ -1,5 +1,6 @@
 #include "tavolin/layers/layer_script.h"
 
+#include "riplib/combine_methods.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
@@ -421,12 +422,11 @@ bool read_name(const ScriptCall& call, NameRecord& record)
 
 bool parse_name(const ScriptCall& call)
 {
-    constexpr int16_t last_method = 25;
     NameRecord record;
     auto& [down, right, method] = record.values;
     if (!call.text->ReadName(record.name) || !call.text->ReadShort("top", down, -32767, 32767) ||
         !call.text->ReadShort("left", right, -32767, 32767) ||
-        !call.text->ReadShort("algorithm", method, 0, last_method) || !call.text->ExpectEnd())
+        !call.text->ReadShort("algorithm", method, 0, method_count - 1) || !call.text->ExpectEnd())
         return false;
     put_name(*call.session, record);
     return true;

@@ -150,7 +150,7 @@ uint32_t exact_paint(const PaintCombiner& combiner, uint32_t below, uint32_t wan
         uint32_t other = uint32_t(255 - coverage) << 24 | (paint & 0xFFFFFF);
         if (is_dye)
             other = dye_with_coverage(paint, coverage);
-        else if (method == 0)
+        else if (method == normal_method)
             other = paint_between(below, wanted, coverage, 255, [](int) { return 255; });
         found = nearest_match(combiner, below, wanted, other);
     };
@@ -191,14 +191,14 @@ std::set<int> methods_of(std::span<cruiser* const> items)
     for (cruiser* const item : items)
         for_each_shown(*item, [&methods](const cruiser& part) {
             for (const int method : methods_of_item(part))
-                methods.insert(is_normal_method(method) ? 0 : method);
+                methods.insert(is_normal_method(method) ? int(normal_method) : method);
         });
     return methods;
 }
 
 bool looks_below(int method)
 {
-    return method != 0 && method != dissolve_method;
+    return method != normal_method && method != dissolve_method;
 }
 
 bool some_replace_relief(std::span<cruiser* const> items)
@@ -218,12 +218,12 @@ std::optional<uint32_t> neutral_colour(int method)
 {
     constexpr uint32_t white = 0x00FFFFFF, black = 0;
     switch (method) {
-    case 4:
-    case 11: // multiply
-    case 17: // darken
+    case second_multiply_method:
+    case multiply_method:
+    case darken_method:
         return white;
-    case 12: // screen
-    case 18: // lighten
+    case screen_method:
+    case lighten_method:
         return black;
     }
     return {};
@@ -298,7 +298,7 @@ public:
     // False when they are more than one.
     bool TakeColoursFromBelow()
     {
-        m_made.composite_method = 0;
+        m_made.composite_method = normal_method;
         std::optional<uint32_t> first;
         bool one_colour = true;
         for (int v = m_area.top; v < m_area.bottom; ++v) {

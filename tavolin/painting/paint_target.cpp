@@ -183,7 +183,7 @@ void check_paint_target()
         !painted_channel(*document) && !leaves_method_to_brush(*target) && !engine_state().preserve_transparency) {
         const PaintBuildup buildup = classify_method(current_variant());
         warn = (buildup == PaintBuildup::Covers && !is_normal_method(target->composite_method)) ||
-               (buildup == PaintBuildup::BuildsUp && target->composite_method != 1);
+               (buildup == PaintBuildup::BuildsUp && target->composite_method != dye_method);
     }
     if (std::exchange(warning_shown, warn) != warn)
         RedrawObjects(objects::paint_warning, true);

@@ -16,7 +16,6 @@ namespace
 // Files may hold numbers that no method has: such layers are drawn as normal ones.
 int method_for(int number)
 {
-    constexpr int method_count = 26;
     constexpr int unused[] = {7, 10, 16, 20};
     const bool is_used = number >= 0 && number < method_count && !std::ranges::count(unused, number);
     return is_used ? number : 0;
@@ -83,9 +82,8 @@ PaintCombiner colour_combine_setup(int number, uint16_t opacity, bool transparen
 
 bool is_normal_method(int number)
 {
-    constexpr int same_as_normal = 8;
     const int method = method_for(number);
-    return method == 0 || method == same_as_normal;
+    return method == normal_method || method == second_normal_method;
 }
 
 void lay_paint_on_clear(uint32_t* below, const uint32_t* paint, int count, uint16_t opacity)

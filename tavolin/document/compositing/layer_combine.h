@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/types.h"
 #include "riplib/combine.h"
+#include "riplib/combine_methods.h"
 
 #include <cstdint>
 
@@ -54,10 +55,6 @@ PaintCombiner layer_shape_combine_setup(const shape* object, bool stroke, bool t
 
 // For runs of a colour with its coverage, by the numbers of a layer.
 PaintCombiner colour_combine_setup(int method, uint16_t opacity, bool transparent_destination);
-
-// Paint with density, the usual method of painted layers: its thin pixels show dark.
-inline constexpr int16_t dye_method = 1;
-inline constexpr int16_t dissolve_method = 9;
 
 bool is_normal_method(int number); // paint covers what is below
 

@@ -18,7 +18,6 @@ namespace
 {
 
 constexpr uint32_t clear_white = 0xFFFFFFFF;
-constexpr int16_t normal_method = 0;
 
 // Lays the visible layers of a document onto one run, from the bottom up.
 class RunCompositor

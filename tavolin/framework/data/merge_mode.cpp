@@ -1,5 +1,6 @@
 #include "tavolin/framework/data/merge_mode.h"
 
+#include "riplib/combine_methods.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/layers/layer_attributes.h"
@@ -14,15 +15,16 @@ namespace
 constexpr const char* source_name = "current-merge-mode";
 
 constexpr std::pair<const wchar_t*, int16_t> modes[] = {
-    {L"alg_opacity", 0}, {L"alg_dye_absorption", 1}, {L"alg_dissolve", 9},    {L"alg_multiply", 11},
-    {L"alg_screen", 12}, {L"alg_overlay", 13},       {L"alg_soft_light", 14}, {L"alg_hard_light", 15},
-    {L"alg_darken", 17}, {L"alg_lighten", 18},       {L"alg_difference", 19},
+    {L"alg_opacity", normal_method},        {L"alg_dye_absorption", dye_method},    {L"alg_dissolve", dissolve_method},
+    {L"alg_multiply", multiply_method},     {L"alg_screen", screen_method},         {L"alg_overlay", overlay_method},
+    {L"alg_soft_light", soft_light_method}, {L"alg_hard_light", hard_light_method}, {L"alg_darken", darken_method},
+    {L"alg_lighten", lighten_method},       {L"alg_difference", difference_method},
 };
 
 int16_t method_of(const std::wstring& name)
 {
     const auto found = std::ranges::find_if(modes, [&](const auto& mode) { return name == mode.first; });
-    return found == std::end(modes) ? int16_t(0) : found->second;
+    return found == std::end(modes) ? int16_t(normal_method) : found->second;
 }
 
 // What is shown of the layer doesn't change it.

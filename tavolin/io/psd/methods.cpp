@@ -13,9 +13,17 @@ constexpr struct MethodRow {
     int16_t method;
     uint32_t key;
 } rows[] = {
-    {8, 'norm'},  {9, 'diss'},  {11, 'mul '}, {12, 'scrn'}, {13, 'over'}, {14, 'sLit'}, {15, 'hLit'},
-    {17, 'dark'}, {18, 'lite'}, {19, 'diff'}, {21, 'hue '}, {22, 'sat '}, {23, 'colr'}, {24, 'lum '},
-    {1, 'dark'},  {2, 'colr'},  {3, 'norm'},  {4, 'mul '},  {5, 'lite'},  {6, 'norm'},  {5, 'lgCl'},
+    {second_normal_method, 'norm'}, {dissolve_method, 'diss'},
+    {multiply_method, 'mul '},      {screen_method, 'scrn'},
+    {overlay_method, 'over'},       {soft_light_method, 'sLit'},
+    {hard_light_method, 'hLit'},    {darken_method, 'dark'},
+    {lighten_method, 'lite'},       {difference_method, 'diff'},
+    {hue_method, 'hue '},           {saturation_method, 'sat '},
+    {color_method, 'colr'},         {luminosity_method, 'lum '},
+    {dye_method, 'dark'},           {colorize_method, 'colr'},
+    {negative_method, 'norm'},      {second_multiply_method, 'mul '},
+    {highlights_method, 'lite'},    {lightness_to_hue_method, 'norm'},
+    {highlights_method, 'lgCl'},
 };
 
 } // namespace
@@ -36,7 +44,6 @@ uint32_t psd_key_of_method(int method)
 
 bool psd_keeps_method(int method)
 {
-    constexpr int old_multiply = 4;
-    return method == dye_method || method == old_multiply || is_normal_method(method) ||
+    return method == dye_method || method == second_multiply_method || is_normal_method(method) ||
            method_of_psd_key(psd_key_of_method(method)) == method;
 }

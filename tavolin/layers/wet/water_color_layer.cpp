@@ -4,6 +4,7 @@
 #include "nxcore/memory/thread_errors.h"
 #include "platform/renderer/density_tables.h"
 #include "platform/toolbox/events.h"
+#include "riplib/combine_methods.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -114,7 +115,7 @@ void unite(water_color_layer::Wetness& wet, const Rect& area)
 water_color_layer::water_color_layer() : flow(current_variant())
 {
     type = CruiserType::WaterColor;
-    composite_method = 1;
+    composite_method = dye_method;
     opacity = 0xFFFF;
 }
 
