@@ -323,12 +323,12 @@ Answered ask_brush(int16_t condition)
         return painted_stroke(current_variant()) == StrokeType::Rake;
     case kBrushClones:
         return current_method_category() == cloning_category || current_variant().clone_sample;
-    case kCapturedDab:
-        return int16_t(current_variant().dab_type) == 2;
+    case kStaticBristles:
+        return current_variant().dab_type == DabType::StaticBristle;
     case kBrushPluginHasOptions:
         return brush_plugin_has_options();
     case kDynamicBrush:
-        return int16_t(current_variant().dab_type) >= 5;
+        return !is_classic_dab(current_variant().dab_type);
     case kStrokeRecorded:
         return stroke.IsReady();
     case kStrokePlaybackOn:

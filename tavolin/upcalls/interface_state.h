@@ -87,7 +87,7 @@ enum UiCondition : int16_t {
     kDabsFollowSettings = 71,
     kRakeStroke = 72,
     kBrushClones = 74,
-    kCapturedDab = 75,
+    kStaticBristles = 75,
     kBrushPluginHasOptions = 76,
     kDynamicBrush = 77,
     kPluginChosen = 78,
