@@ -10,6 +10,7 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/library_changes.h"
+#include "tavolin/brushes/variant_fields.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_xml.h"
 #include "tavolin/engine/engine_state.h"
@@ -100,6 +101,14 @@ private:
     std::unique_ptr<BLTrackerItem> m_item;
     std::unique_ptr<BrushVariantXmlReader> m_definition;
 };
+
+// Brushes that were put aside come back with the rounded numbers of their definition, and are still the same ones.
+bool have_same_definition(const BrushVariant& one, const BrushVariant& other)
+{
+    return std::ranges::all_of(variant_fields(), [&](const VariantField& field) {
+        return !field.write || field.write(one) == field.write(other);
+    });
+}
 
 struct Trackers {
     BLTrackerBuddy main{"brush-tracker-source", L"BrushTracker.xml"};
@@ -214,7 +223,7 @@ void BLTrackerBuddy::Lock(int index, bool locked)
 bool BLTrackerBuddy::Contains(const BLTrackerItem& brush) const
 {
     return std::ranges::any_of(m_items, [&](const auto& item) {
-        return !item->variant.Differs(brush.variant) &&
+        return have_same_definition(item->variant, brush.variant) &&
                (item->dab.pixels.empty() || brush.dab.pixels.empty() || is_same_dab(item->dab, brush.dab));
     });
 }

@@ -412,6 +412,21 @@ TEST_F(BrushLibrary, IsTrackedWithEachDabThatWasCaptured)
     }
 }
 
+TEST_F(BrushLibrary, IsTrackedOnceThoughAnotherBrushWasInHand)
+{
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    BLTrackerBuddy tracker("", L"");
+    for (const float radius : {5.3951f, 5.42f}) {
+        current_variant().radius = radius;
+        tracker.AddCurrent();
+        ASSERT_TRUE(select_brush_variant("Pencils", "Hard"));
+        ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+        tracker.AddCurrent();
+    }
+    EXPECT_EQ(tracker.Count(), 2u);
+}
+
 TEST_F(BrushLibrary, ComesBackWithTheScriptThatUsedIt)
 {
     session_init();
