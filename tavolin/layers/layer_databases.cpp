@@ -157,10 +157,7 @@ bool replace_layer_databases(layer& object, const LayerDatabases& wanted)
 
 void move_outlines(layer& object, int dh, int dv)
 {
-    transform_quad moved = quad_init_from_rect({0, 0, 1, 1});
-    for (quad_point& corner : moved.corners)
-        corner = corner + quad_point{double(dh), double(dv)};
-    reshape_outlines(object.friskets, moved);
+    reshape_outlines(object.friskets, quad_of_places(1, {double(dh), double(dv)}));
     for (annotation& note : list_members<annotation>(object.annotations))
         note.area = moved_rect(note.area, dh, dv);
 }

@@ -12,9 +12,7 @@
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/reshaped_parts.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/layers/dynamic_layers.h"
 #include "tavolin/layers/layer_databases.h"
 #include "tavolin/layers/layer_margins.h"
@@ -36,38 +34,6 @@
 
 namespace
 {
-
-Fixed moved_place(Fixed place, int by)
-{
-    return Fixed(std::clamp<int64_t>(int64_t(place) + int64_t(by) * 65536, INT32_MIN, INT32_MAX));
-}
-
-// What is tied to the document's pixels without being one of its layers.
-class ContentShift : public UndoChange
-{
-public:
-    ContentShift(canvas& document, int dh, int dv) : m_document(document), m_dh(dh), m_dv(dv) { Move(dh, dv); }
-
-    void Swap(bool undo, Rect&) override { undo ? Move(-m_dh, -m_dv) : Move(m_dh, m_dv); }
-
-private:
-    void Move(int dh, int dv)
-    {
-        for (annotation& note : list_members<annotation>(m_document.annotations))
-            note.area = moved_rect(note.area, dh, dv);
-        for (const bool upright : {true, false})
-            for (RulerGuide& guide : m_document.guides.Along(upright))
-                guide.position = moved_place(guide.position, upright ? dh : dv);
-        m_document.op_rect = moved_rect(m_document.op_rect, dh, dv);
-        TNxPoint& centre = m_document.view_state.view_centre;
-        centre = {centre.x + dh * 65536, centre.y + dv * 65536};
-        if (m_document.view)
-            m_document.view->PictureResized();
-    }
-
-    canvas& m_document;
-    const int m_dh, m_dv;
-};
 
 void move_layers(canvas& document, int dh, int dv)
 {
@@ -96,14 +62,6 @@ Rect filled_bounds(const layer& object, const canvas& document)
     return object.layer_mask
                ? common_rect(object.bounds, united_areas(painted, layer_mask_painted_area(*object.layer_mask)))
                : painted;
-}
-
-void move_paths(ListLink& paths, int dh, int dv)
-{
-    transform_quad moved = quad_init_from_rect({0, 0, 1, 1});
-    for (quad_point& corner : moved.corners)
-        corner = corner + quad_point{double(dh), double(dv)};
-    reshape_outlines(paths, moved);
 }
 
 // The step keeps all paths as they were.
@@ -164,12 +122,10 @@ bool set_canvas_area(canvas* document, const Rect& area)
     undo_entry_save_selection(document);
     const std::vector<layer*> all_over = layers_all_over(*document);
     undo_entry_replace_canvas(document, area);
-    move_paths(document->friskets, left, above);
-    reshape_removed_selection(*document, quad_init_from_rect(document->Whole()), area);
-    undo_entry_add_change(std::make_unique<ContentShift>(*document, left, above));
-    reshape_mosaic(*document, [=](TNxPoint place) {
-        return TNxPoint{place.x + left * 65536, place.y + above * 65536};
-    });
+    const quad_point moved = {double(left), double(above)};
+    reshape_what_lies_on(*document, quad_of_places(1, moved));
+    keep_view_on_picture(*document, 1, moved);
+    document->op_rect = moved_rect(document->op_rect, left, above);
     move_layers(*document, left, above);
     for (layer* const object : all_over) { // commands work on what they cover
         undo_entry_save_layer_state(object);

@@ -26,9 +26,7 @@
 #include "tavolin/document/pixels/transform_quad.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/reshaped_parts.h"
-#include "tavolin/document/selection.h"
 #include "tavolin/document/shape_outline.h"
-#include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_rows.h"
@@ -160,31 +158,10 @@ void reshape_outline(canvas& document, cruiser& item, const transform_quad& quad
     note_layer_changed(&document, &drawn);
 }
 
-class RemovedSelectionChange : public UndoChange
-{
-public:
-    explicit RemovedSelectionChange(canvas& document)
-        : m_document(document), m_other(std::move(document.removed_selection))
-    {
-    }
-
-    void Swap(bool, Rect&) override { m_document.removed_selection.swap(m_other); }
-
-private:
-    canvas& m_document;
-    std::unique_ptr<saved_selection> m_other;
-};
-
-bool is_upright(const transform_quad& quad)
-{
-    const quad_point side = quad.corners[3] - quad.corners[0];
-    return std::min(std::abs(side.x), std::abs(side.y)) < 0.001;
-}
-
 // Of a pattern that is turned by quarters or mirrored. Nothing: it is turned otherwise, and doesn't fit together.
 std::optional<TileLayout> turned_tiles(const canvas& document, const transform_quad& quad)
 {
-    if (document.wrap_kind == WrapKind::Plain || !is_upright(quad))
+    if (document.wrap_kind == WrapKind::Plain || !has_upright_sides(quad))
         return {};
     const quad_point across = quad.corners[1] - quad.corners[0], down = quad.corners[3] - quad.corners[0];
     const bool is_quarter = std::abs(down.x) > std::abs(down.y);
@@ -277,7 +254,7 @@ layer* reshaped_layer(canvas& document, layer& source, const transform_quad& qua
     frisket_list_dispose(made->friskets);
     frisket_list_copy(made->friskets, source.friskets);
     reshape_outlines(made->friskets, quad, {source.origin_v, source.origin_h}, to_origin);
-    reshape_notes(source, quad, *made);
+    reshape_notes(made->annotations, quad, to_origin, to_origin);
     fit_new_layer(document, *made);
     return made.release();
 }
@@ -373,32 +350,6 @@ bool tell_unchanged(bool is_so)
     return told;
 }
 
-void reshape_removed_selection(canvas& document, const transform_quad& quad, const Rect& area)
-{
-    const saved_selection* const old = document.removed_selection.get();
-    if (!old || !database_ref_is_valid(old->mask))
-        return;
-    const transform_quad pulled = quad_of_rect(quad, old->area);
-    const Rect covered = common_rect(quad_bounds(pulled), area);
-    auto made = std::make_unique<saved_selection>();
-    const uint32_t unselected = 0xFF000000;
-    if (!is_empty_rect(covered) &&
-        new_database_ref(made->mask, &document, rect_width(covered), rect_height(covered), unselected)) {
-        resample_quad(pulled, {PlaneKind::Document, old->mask, {}, made->mask, {covered.top, covered.left}, unselected},
-                      covered);
-        made->document = &document;
-        made->from_paths = old->from_paths;
-        made->is_mask = old->is_mask;
-        made->is_rect = old->is_rect && is_upright(quad);
-        made->area = made->mask_bounds = moved_rect(covered, -area.left, -area.top);
-        frisket_list_copy(made->friskets, old->friskets);
-        reshape_outlines(made->friskets, quad, {}, {area.top, area.left});
-    }
-    undo_entry_add_change(std::make_unique<RemovedSelectionChange>(document));
-    if (database_ref_is_valid(made->mask))
-        document.removed_selection = std::move(made);
-}
-
 bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& area,
                     const QuadResamplingOptions& options)
 {
@@ -438,15 +389,10 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
         if (!reshape_channel_values(database, {}, quad, beyond, channel.database, covered))
             return false;
     }
-    reshape_outlines(document.friskets, quad, {}, to_origin);
-    reshape_removed_selection(document, quad, area);
-    reshape_guides(document, quad, area);
-    reshape_mosaic(document, [mapping = QuadMapping(quad), &area](TNxPoint place) {
-        constexpr double one = 65536;
-        const quad_point moved = mapping.Map({place.x / one, place.y / one});
-        return TNxPoint{int32_t(std::lround((moved.x - area.left) * one)),
-                        int32_t(std::lround((moved.y - area.top) * one))};
-    });
+    transform_quad places = quad;
+    for (quad_point& corner : places.corners)
+        corner = corner - quad_point{double(area.left), double(area.top)};
+    reshape_what_lies_on(document, places);
     return true;
 }
 

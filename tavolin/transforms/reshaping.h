@@ -50,10 +50,6 @@ bool tell_unchanged(bool is_so);
 bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& area,
                     const QuadResamplingOptions& options = {});
 
-// What Reselect would bring back moves along with such a change, and back with the newest undo step. What leaves the
-// canvas is gone until then.
-void reshape_removed_selection(canvas& document, const transform_quad& quad, const Rect& area);
-
 // As a new layer has around its paint: in all of the picture.
 bool has_room_all_over(const canvas& document, layer& object);
 

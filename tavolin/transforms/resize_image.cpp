@@ -1,5 +1,6 @@
 #include "tavolin/transforms/resize_image.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/string_lists.h"
@@ -8,7 +9,6 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
@@ -18,10 +18,10 @@
 #include "tavolin/document/pixels/quad_resampling.h"
 #include "tavolin/document/pixels/resampling.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/reshaped_parts.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/shape_outline.h"
-#include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_databases.h"
 #include "tavolin/layers/wet/liquid_ink_layer.h"
@@ -29,6 +29,7 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/outline_state.h"
 #include "tavolin/text/text_settings.h"
+#include "tavolin/transforms/reshaped_guides.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
@@ -58,14 +59,6 @@ int scaled_side(int side, double factor)
 int scaled_place(int place, double factor)
 {
     return int(std::floor(place * factor + 0.5));
-}
-
-TNxPoint scaled_point(TNxPoint point, double factor, quad_point shift = {})
-{
-    const auto place = [factor](int32_t value, double by) {
-        return int32_t(std::clamp(std::round(value * factor + by * 65536), -2147483648.0, 2147483647.0));
-    };
-    return {place(point.x, shift.x), place(point.y, shift.y)};
 }
 
 int rounded_down(int64_t number, int divisor)
@@ -294,9 +287,10 @@ public:
         object.bounds = AreaAround(bounds);
         object.content_h = int16_t(object.bounds.left - object.origin_h);
         object.content_v = int16_t(object.bounds.top - object.origin_v);
-        m_shift = {area.across.Place(origin.h), area.down.Place(origin.v)};
-        Outlines(object);
-        m_shift = {};
+        const transform_quad places =
+            quad_of_places(m_factor, {area.across.Place(origin.h), area.down.Place(origin.v)});
+        reshape_outlines(object.friskets, places);
+        reshape_notes(object.annotations, places);
         if (object.digital_wet)
             object.digital_wet->SetWetRect(&object);
         return !object.layer_mask || Mask(*object.layer_mask);
@@ -309,23 +303,15 @@ public:
         return database_ref_get(mask.database) != before;
     }
 
-    void Outlines(picture& object) const
-    {
-        for (frisket& path : list_members<frisket>(object.friskets))
-            Outline(path);
-        for (annotation& note : list_members<annotation>(object.annotations))
-            note.area = Scaled(note.area);
-    }
-
     Rect Scaled(const Rect& area) const
     {
-        const auto place = [this](int16_t value, double by) {
-            return to_short(int(std::floor(value * m_factor + by + 0.5)));
-        };
-        return {place(area.top, m_shift.y), place(area.left, m_shift.x), place(area.bottom, m_shift.y),
-                place(area.right, m_shift.x)};
+        const auto place = [this](int16_t value) { return to_short(scaled_place(value, m_factor)); };
+        return {place(area.top), place(area.left), place(area.bottom), place(area.right)};
     }
-    TNxPoint Scaled(TNxPoint point) const { return scaled_point(point, m_factor, m_shift); }
+    TNxPoint Scaled(TNxPoint point) const
+    {
+        return {nearest_fixed(point.x / 65536.0 * m_factor), nearest_fixed(point.y / 65536.0 * m_factor)};
+    }
 
 private:
     // The pixels of the document that what lies in a rectangle touches afterwards.
@@ -447,68 +433,12 @@ private:
             });
     }
 
-    void Outline(frisket& path) const
-    {
-        for (TNxPoint& point : path.points)
-            point = Scaled(point);
-        for (FrisketControlPoint& point : path.control_points)
-            for (TNxPoint* const place : {&point.anchor, &point.c1, &point.c2})
-                *place = Scaled(*place);
-        for (frisket& child : list_members<frisket>(path.children))
-            Outline(child);
-        frisket_compute_bounds(path);
-    }
-
     double m_factor;
     Point m_before, m_after;    // of the document
-    quad_point m_shift;         // of a layer's own coordinates
     bool m_water_color = false; // whose values must not swing beyond those around them
 };
 
-// --- What has no pixels of its own
-
-// The view shows the same part of the picture, also when the size goes back. Notes and guides come along.
-class DocumentScale : public UndoChange
-{
-public:
-    DocumentScale(canvas& document, double factor) : m_document(document), m_factor(factor)
-    {
-        for (const annotation& note : list_members<annotation>(document.annotations))
-            m_notes.push_back(note.area);
-        for (const bool upright : {true, false})
-            for (RulerGuide& guide : document.guides.Along(upright)) {
-                m_guides.push_back(guide.position);
-                guide.position = scaled_point({guide.position, 0}, factor).x;
-            }
-        Show(factor);
-    }
-
-    void Swap(bool undo, Rect&) override
-    {
-        for (size_t i = 0; annotation & note : list_members<annotation>(m_document.annotations))
-            if (i < m_notes.size())
-                std::swap(note.area, m_notes[i++]);
-        size_t next = 0;
-        for (const bool upright : {true, false})
-            for (RulerGuide& guide : m_document.guides.Along(upright))
-                if (next < m_guides.size())
-                    std::swap(guide.position, m_guides[next++]);
-        Show(undo ? 1 / m_factor : m_factor);
-    }
-
-private:
-    void Show(double factor) const
-    {
-        m_document.view_state.view_centre = scaled_point(m_document.view_state.view_centre, factor);
-        if (m_document.view)
-            m_document.view->PictureResized();
-    }
-
-    canvas& m_document;
-    const double m_factor;
-    std::vector<Rect> m_notes;
-    std::vector<Fixed> m_guides;
-};
+// --- Layers
 
 void scale_shape_outline(shape& object, const Resizing& resizing)
 {
@@ -613,13 +543,10 @@ bool resize_canvas_pixels(canvas& document, const Resizing& resizing)
     for (size_t i = 0; const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
         if (!Resizing::Channel(channels[i++], channel.database, area))
             return false;
-    undo_entry_add_change(std::make_unique<DocumentScale>(document, factor));
-    reshape_mosaic(
-        document, [&](TNxPoint place) { return resizing.Scaled(place); }, factor);
-    resizing.Outlines(document);
-    transform_quad quad = quad_init_from_rect({0, 0, after.v, after.h});
+    transform_quad quad = quad_init_from_rect(document.bounds);
     quad.start = {0, 0, before.v, before.h};
-    reshape_removed_selection(document, quad, document.bounds);
+    reshape_what_lies_on(document, quad, factor);
+    keep_view_on_picture(document, factor);
     document.op_rect = common_rect(resizing.Scaled(document.op_rect), document.bounds);
     document.mask_bounds = common_rect(resizing.Scaled(document.mask_bounds), document.bounds);
     if (document.digital_wet)

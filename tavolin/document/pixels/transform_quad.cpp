@@ -147,3 +147,17 @@ transform_quad quad_of_rect(const transform_quad& quad, const Rect& rect)
         place = corner + (place.x - quad.start.left) * across + (place.y - quad.start.top) * down;
     return moved;
 }
+
+bool has_upright_sides(const transform_quad& quad)
+{
+    const quad_point side = quad.corners[3] - quad.corners[0];
+    return std::min(std::abs(side.x), std::abs(side.y)) < 0.001;
+}
+
+transform_quad quad_of_places(double scale, quad_point by)
+{
+    transform_quad quad = quad_init_from_rect({0, 0, 1, 1});
+    for (quad_point& corner : quad.corners)
+        corner = scale * corner + by;
+    return quad;
+}

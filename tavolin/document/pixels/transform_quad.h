@@ -46,6 +46,10 @@ Rect quad_bounds(const transform_quad& quad); // the pixels that it touches
 // How another rectangle moves with that of a quad whose opposite sides are parallel.
 transform_quad quad_of_rect(const transform_quad& quad, const Rect& rect);
 bool has_parallel_sides(const transform_quad& quad);
+bool has_upright_sides(const transform_quad& quad); // mirrored or turned by quarters at most
+
+// Of all places, wherever they lie: scaled about the corner of the picture, and then moved.
+transform_quad quad_of_places(double scale, quad_point by);
 
 // In the document's window.
 struct quad_handles {

@@ -6,11 +6,13 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/layers/annotations.h"
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/resize_dialog.h"
+#include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/drawn_layers.h"
 #include "tests/tavolin/document/document_fixture.h"
@@ -20,6 +22,8 @@
 #include "riplib/picture_database.h"
 
 #include <bit>
+#include <functional>
+#include <vector>
 
 namespace
 {
@@ -263,6 +267,49 @@ TEST_F(ResizedImage, KeepsItsGuidesOnWhatTheyStandOn)
     EXPECT_TRUE(are_at(100, 60));
     redo_last();
     EXPECT_TRUE(are_at(50, 30));
+}
+
+// Painters change them without steps of Undo.
+TEST_F(ResizedImage, TakesGuidesAndNotesBackThatCameSince)
+{
+    constexpr Fixed first = 33 * 65536 + 1, second = 101 * 65536 + 1;
+    const struct {
+        const char* what;
+        std::function<void(canvas& document)> reshape;
+        Point place; // of what lay at 80, 100
+        std::vector<Fixed> upright, level;
+    } cases[] = {
+        {"scaled", [](canvas& all) { resize_document(all, 0.25); }, {20, 25}, {second}, {80 * 65536}},
+        {"cut",
+         [](canvas& all) {
+             set_canvas_area(&all, {20, 30, 200, 400});
+         },
+         {60, 70},
+         {second},
+         {80 * 65536}},
+        {"turned", [](canvas&) { rotate_canvas(90); }, {500, 80}, {first, 100 * 65536}, {}},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        delete_all_guides(*document);
+        add_guide(document, first, true);
+        add_guide(document, second, true);
+        test.reshape(*document);
+        RulerGuides& guides = document->guides.Along(document->guides.horizontal.empty());
+        guides.erase(guides.begin());
+        add_guide(document, test.place.v * 65536, false);
+        const annotation* const note = add_annotation(*document, *document, test.place, test.place);
+        undo_last(false);
+        const auto positions = [this](bool upright) {
+            std::vector<Fixed> found;
+            for (const RulerGuide& guide : document->guides.Along(upright))
+                found.push_back(guide.position);
+            return found;
+        };
+        EXPECT_EQ(positions(true), test.upright);
+        EXPECT_EQ(positions(false), test.level);
+        EXPECT_EQ(note->area, (Rect{80, 100, 80, 100}));
+    }
 }
 
 TEST_F(ResizedImage, ScalesTheMaskOfALayer)
