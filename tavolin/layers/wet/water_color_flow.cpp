@@ -370,7 +370,9 @@ void move_water(FlowingRow& from, int i, FlowingRow& to, int there, float amount
     const float water = std::bit_cast<float>(from.water_before[size_t(i)]);
     // A dry gap between hairs draws from all around at once: no more than fills it.
     const std::vector<uint32_t>& filled = evenly ? to.water : to.water_before;
-    const float flow = (water - std::bit_cast<float>(filled[size_t(there)])) * amount;
+    // Several places pour into the same one. None fills it higher than it stood itself.
+    const float room = water - std::bit_cast<float>(to.water[size_t(there)]);
+    const float flow = std::min((water - std::bit_cast<float>(filled[size_t(there)])) * amount, room);
     if (!(flow > 0))
         return;
     if (const uint32_t pigment = from.pigment_before[size_t(i)]) {

@@ -404,24 +404,29 @@ TEST_F(WetLayers, DryWithASoftEdgeThatIsALittleDarkerAndWithoutSpecks)
 
 TEST_F(WetLayers, StayEvenHoweverFastTheirWaterFlows)
 {
-    BrushVariant wash = EvenWash();
-    wash.diffusion_amount = 1;
-    wash.diffuse_accurate = true;
-    Use(wash);
-    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
-    Stroke({At(60, 100), At(150, 100), At(260, 100)});
-    water_color_layer& painted = *WaterColor();
-    for (Rect changed; painted.DiffuseStep(changed);)
-        continue;
-    painted.bounds = {95, 80, 105, 240};
-    const std::vector<uint32_t> words = Words(painted, painted.Deposit());
-    double sum = 0, differences = 0; // of neighbors
-    for (size_t i = 1; i < words.size(); ++i) {
-        const uint32_t red = PackedDensity(words[i]).red, before = PackedDensity(words[i - 1]).red;
-        sum += red;
-        differences += std::abs(int(red) - int(before));
+    // Their water stays in the stroke, or may leave it.
+    for (const auto& [capillary, unevenness] : {std::pair(0.0f, 0.035), {0.001f, 0.1}}) {
+        document->current_layer = nullptr;
+        BrushVariant wash = EvenWash();
+        wash.diffusion_amount = 1;
+        wash.diffuse_accurate = true;
+        wash.capillary_factor = capillary;
+        Use(wash);
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+        Stroke({At(60, 100), At(150, 100), At(260, 100)});
+        water_color_layer& painted = *WaterColor();
+        for (Rect changed; painted.DiffuseStep(changed);)
+            continue;
+        painted.bounds = {95, 80, 105, 240};
+        const std::vector<uint32_t> words = Words(painted, painted.Deposit());
+        double sum = 0, differences = 0; // of neighbors
+        for (size_t i = 1; i < words.size(); ++i) {
+            const uint32_t red = PackedDensity(words[i]).red, before = PackedDensity(words[i - 1]).red;
+            sum += red;
+            differences += std::abs(int(red) - int(before));
+        }
+        EXPECT_LT(differences, unevenness * sum) << capillary;
     }
-    EXPECT_LT(differences, 0.035 * sum);
 }
 
 TEST_F(WetLayers, TakeLittleMoreWhereAWashIsStillWet)
