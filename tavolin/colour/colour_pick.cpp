@@ -74,7 +74,7 @@ void take_colour(const DocMouseEvent& event)
 
 void pick_color_at_click(const DocMouseEvent& event, bool several)
 {
-    several = several && !feature_enabled("Single-Color-Picker");
+    several = several && use_pixel_well() && !feature_enabled("Single-Color-Picker");
     pick = {true, several, event.ToolModifiers() == shiftKey || target_is_mask(event.picture), event.WindowPoint()};
     if (several) {
         multi_color_loading_setup(event.PicturePoint(), event.picture);

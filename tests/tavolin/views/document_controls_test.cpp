@@ -154,6 +154,20 @@ TEST_F(DocumentControls, AColourIsPickedFromADocumentThatStaysInTheBack)
     EXPECT_EQ(current_colors().main.rgb, 0xFFFFFFu);
 }
 
+TEST_F(DocumentControls, TheDropperPicksAColourAlsoAfterCloning)
+{
+    Feature::Instance().Remove("Single-Color-Picker");
+    BrushVariant cloner = PlainBrush();
+    cloner.pen_type = PaintMethod::CloneOpacity;
+    Use(cloner);
+    fill_picture_rect(document, document->Whole(), 0x3060C0, true, false);
+    new_tool(ToolKind::Dropper);
+    const POINT place = OnScreen(100, 100);
+    screen.Click(place.x, place.y);
+    screen.RunUntilIdle();
+    EXPECT_EQ(current_colors().main.rgb, 0x3060C0u);
+}
+
 // At every stroke, until it is closed.
 TEST_F(DocumentControls, SeveralColoursComeFromTheDocumentThatTheyArePickedIn)
 {
