@@ -15,10 +15,6 @@
 struct BrushVariant {
     bool IsEmpty() const { return radius == 0; }
 
-    // Whether a painter can tell the two apart: floats count as equal within 0.00001, the plug-in blocks
-    // are left out.
-    bool Differs(const BrushVariant& other) const;
-
     static constexpr size_t max_name_length = 63;
     static constexpr size_t max_identifier_length = 31;
     static constexpr int16_t written_version = 10;
@@ -219,6 +215,3 @@ struct BrushVariant {
     float brush_tracking_pscale = 0;
     float brush_tracking_ppower = 0;
 };
-
-// Whether two values of a variant count as different.
-bool float_differs(float a, float b);

@@ -26,6 +26,7 @@
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/plugin_brushes.h"
 #include "tavolin/brushes/variant_differences.h"
+#include "tavolin/brushes/variant_fields.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/brushes/variant_script.h"
@@ -120,7 +121,7 @@ bool is_changed()
 {
     const BrushVariant now = variant_to_keep();
     const BrushVariant& before = selection().as_loaded;
-    return has_new_dab() || now.Differs(before) || now.private_data != before.private_data;
+    return has_new_dab() || variant_differs(now, before) || now.private_data != before.private_data;
 }
 
 // What is to be kept of the current brush: after a script only what the painter changed since.

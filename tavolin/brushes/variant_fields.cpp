@@ -95,10 +95,28 @@ std::function<void(V&)> set_to(Value V::*field, std::optional<Value> missing)
     return [=](V& variant) { variant.*field = *missing; };
 }
 
+bool float_differs(float a, float b)
+{
+    return std::fabs(a - b) > 0.00001f;
+}
+
+template <class Value>
+std::function<bool(const V&, const V&)> differs_in(Value V::*field)
+{
+    return [=](const V& one, const V& other) {
+        if constexpr (std::is_same_v<Value, float>)
+            return float_differs(one.*field, other.*field);
+        else
+            return one.*field != other.*field;
+    };
+}
+
 VariantField real(Section section, const char* name, float V::*field, int digits,
                   std::optional<float> missing = std::nullopt, double unit = 1)
 {
-    return {section, name, [=](const V& variant) { return format_number_trimmed(variant.*field / unit, digits); },
+    return {section,
+            name,
+            [=](const V& variant) { return format_number_trimmed(variant.*field / unit, digits); },
             [=](V& variant, const std::string& text) {
                 double value = 0;
                 const Error error = parse_real(text, value);
@@ -106,7 +124,8 @@ VariantField real(Section section, const char* name, float V::*field, int digits
                     variant.*field = float(value * unit);
                 return error;
             },
-            set_to(field, missing)};
+            set_to(field, missing),
+            differs_in(field)};
 }
 
 VariantField degrees(Section section, const char* name, float V::*field, std::optional<float> missing = std::nullopt)
@@ -143,7 +162,9 @@ template <class Integer>
 VariantField integer(Section section, const char* name, Integer V::*field,
                      std::optional<Integer> missing = std::nullopt)
 {
-    return {section, name, [=](const V& variant) { return std::to_string(int16_t(variant.*field)); },
+    return {section,
+            name,
+            [=](const V& variant) { return std::to_string(int16_t(variant.*field)); },
             [=](V& variant, const std::string& text) {
                 int16_t value = 0;
                 const Error error = parse_integer(text, value);
@@ -151,26 +172,31 @@ VariantField integer(Section section, const char* name, Integer V::*field,
                     variant.*field = Integer(value);
                 return error;
             },
-            set_to(field, missing)};
+            set_to(field, missing),
+            differs_in(field)};
 }
 
 VariantField boolean(Section section, const char* name, bool V::*field, std::optional<bool> missing = std::nullopt)
 {
-    return {section, name, [=](const V& variant) { return std::string(variant.*field ? "True" : "False"); },
+    return {section,
+            name,
+            [=](const V& variant) { return std::string(variant.*field ? "True" : "False"); },
             [=](V& variant, const std::string& text) {
                 if (text != "True" && text != "False")
                     return Error::BadBoolean;
                 variant.*field = text == "True";
                 return Error::None;
             },
-            set_to(field, missing)};
+            set_to(field, missing),
+            differs_in(field)};
 }
 
 template <class Enumeration>
 VariantField named(Section section, const char* name, Enumeration V::*field, VariantNames names, Error unknown,
                    Enumeration unnamed = Enumeration{}, std::optional<Enumeration> missing = std::nullopt)
 {
-    return {section, name,
+    return {section,
+            name,
             [=](const V& variant) {
                 const std::string text = variant_name_text(names, int32_t(variant.*field));
                 return text.empty() ? variant_name_text(names, int32_t(unnamed)) : text;
@@ -182,7 +208,8 @@ VariantField named(Section section, const char* name, Enumeration V::*field, Var
                 variant.*field = Enumeration(*value);
                 return Error::None;
             },
-            set_to(field, missing)};
+            set_to(field, missing),
+            differs_in(field)};
 }
 
 VariantField dab_type_field()
@@ -203,7 +230,8 @@ template <class Enumeration>
 VariantField pluggable(const char* name, Enumeration V::*field, VariantNames names, int32_t first_plugin, Error unknown,
                        Error bad_number)
 {
-    return {kType, name,
+    return {kType,
+            name,
             [=](const V& variant) {
                 const std::string text = variant_name_text(names, int32_t(variant.*field));
                 return text.empty() ? plugin_text(int32_t(variant.*field), first_plugin) : text;
@@ -226,13 +254,16 @@ VariantField pluggable(const char* name, Enumeration V::*field, VariantNames nam
                     return unknown;
                 }
             },
-            nullptr};
+            nullptr,
+            differs_in(field)};
 }
 
 template <class Word>
 VariantField flags(Section section, const char* name, Word V::*field, VariantFlagNames names, Error unknown)
 {
-    return {section, name, [=](const V& variant) { return flags_text(names, variant.*field); },
+    return {section,
+            name,
+            [=](const V& variant) { return flags_text(names, variant.*field); },
             [=](V& variant, const std::string& text) {
                 uint32_t value = 0;
                 const FlagsError error = parse_flags(names, text, value);
@@ -241,7 +272,8 @@ VariantField flags(Section section, const char* name, Word V::*field, VariantFla
                 variant.*field = Word(value);
                 return error == FlagsError::UnknownName ? unknown : Error::None;
             },
-            nullptr};
+            nullptr,
+            differs_in(field)};
 }
 
 VariantField expression(const char* name, ExpressionSource V::*field)
@@ -251,7 +283,8 @@ VariantField expression(const char* name, ExpressionSource V::*field)
 
 VariantField colour(const char* name, uint32_t V::*field)
 {
-    return {kColour, name,
+    return {kColour,
+            name,
             [=](const V& variant) {
                 const uint32_t rgb = variant.*field;
                 return "(" + std::to_string(rgb >> 16 & 0xFF) + "," + std::to_string(rgb >> 8 & 0xFF) + "," +
@@ -275,23 +308,28 @@ VariantField colour(const char* name, uint32_t V::*field)
                 variant.*field = rgb;
                 return Error::None;
             },
-            nullptr};
+            nullptr,
+            differs_in(field)};
 }
 
 VariantField text(Section section, const char* name, std::string V::*field, size_t longest)
 {
-    return {section, name, [=](const V& variant) { return variant.*field; },
+    return {section,
+            name,
+            [=](const V& variant) { return variant.*field; },
             [=](V& variant, const std::string& value) {
                 variant.*field = cut_to_bytes(value, longest);
                 return Error::None;
             },
-            nullptr};
+            nullptr,
+            differs_in(field)};
 }
 
 VariantField code(const char* name, uint32_t V::*field)
 {
     const auto is_printable = [](uint8_t byte) { return byte >= 32 && byte <= 126; };
-    return {kPlugIns, name,
+    return {kPlugIns,
+            name,
             [=](const V& variant) {
                 std::string four;
                 for (const int shift : {24, 16, 8, 0}) {
@@ -311,14 +349,16 @@ VariantField code(const char* name, uint32_t V::*field)
                 variant.*field = four == "    " ? 0 : value;
                 return Error::None;
             },
-            nullptr};
+            nullptr,
+            differs_in(field)};
 }
 
 template <size_t size>
 VariantField hexadecimal(const char* name, std::array<uint8_t, size> V::*field)
 {
     static constexpr std::string_view digits = "0123456789ABCDEF";
-    return {kPlugIns, name,
+    return {kPlugIns,
+            name,
             [=](const V& variant) {
                 std::string text;
                 for (const uint8_t byte : variant.*field)
@@ -338,7 +378,8 @@ VariantField hexadecimal(const char* name, std::array<uint8_t, size> V::*field)
                 variant.*field = bytes;
                 return Error::None;
             },
-            nullptr};
+            nullptr,
+            differs_in(field)};
 }
 
 // --- What older definitions hold beside today's attributes
@@ -604,4 +645,11 @@ const std::vector<const char*>& variant_section_names()
         "daubery-classic",
     };
     return names;
+}
+
+bool variant_differs(const BrushVariant& one, const BrushVariant& other)
+{
+    return std::ranges::any_of(variant_fields(), [&](const VariantField& field) {
+        return field.section != kPlugIns && field.differs && field.differs(one, other);
+    });
 }

@@ -57,7 +57,7 @@ TEST_F(BrushControls, AreAllRecordedAndPlayedBack)
         const Fixed reached = brush_control_value(id);
         EXPECT_NEAR(reached, wanted, script_control(id).wide ? 0xC000 : 0) << id; // some fields are whole numbers
         const bool changed = reached != brush_control_value(before, id);
-        EXPECT_EQ(current_variant().Differs(before), changed) << id;
+        EXPECT_EQ(variant_differs(current_variant(), before), changed) << id;
         EXPECT_EQ(Definition(current_variant()) != Definition(before), changed) << id;
         session->live = true;
         commit_brush_control(id);

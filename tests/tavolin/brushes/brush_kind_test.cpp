@@ -6,6 +6,7 @@
 #include "tavolin/brushes/brush_kind_controls.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/variant_differences.h"
+#include "tavolin/brushes/variant_fields.h"
 #include "tavolin/brushes/variant_swap.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/interface/object_ids.h"
@@ -134,7 +135,7 @@ TEST_F(BrushKind, IsRebuiltFromItsRecordedDifferences)
     expected.resat_taper_dist = played.resat_taper_dist; // kept as a logarithm
     expected.mouse_tilt = played.mouse_tilt;
     EXPECT_NEAR(played.mouse_tilt, 0.5, 0.0001);
-    EXPECT_FALSE(played.Differs(expected));
+    EXPECT_FALSE(variant_differs(played, expected));
     EXPECT_EQ(played.damping, changed.damping);
 
     const auto nothing = session_create(ScriptStorageKind::Memory, ScriptContent::Script);

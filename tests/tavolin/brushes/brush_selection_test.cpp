@@ -19,6 +19,7 @@
 #include "tavolin/brushes/brush_values.h"
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/library_changes.h"
+#include "tavolin/brushes/variant_fields.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_script.h"
 #include "tavolin/cloning/auto_painting.h"
@@ -605,7 +606,7 @@ TEST_F(BrushLibrary, TellsScriptsOfValuesThatCameFromAList)
     EXPECT_NEAR(chosen.radius, 12.3f, 0.001f);
     ASSERT_TRUE(restore_default_variant());
     play_script_now(session_reopen(*recorded), PlaybackMode::Script);
-    EXPECT_FALSE(current_variant().Differs(chosen));
+    EXPECT_FALSE(variant_differs(current_variant(), chosen));
 }
 
 TEST(BrushNames, StayInTheirFolder)

@@ -56,7 +56,7 @@ TEST(BrushDefinition, GivesBackTheVariant)
     ASSERT_TRUE(read(text, back));
     EXPECT_NEAR(back.radius, 20, 0.0002);
     back.radius = 20;
-    EXPECT_FALSE(back.Differs(sample()));
+    EXPECT_FALSE(variant_differs(back, sample()));
     EXPECT_EQ(definition(back), text);
 }
 
@@ -111,4 +111,18 @@ TEST(VariantTexts, ReadFlagsUpToTheFirstMistake)
     EXPECT_EQ(parse_flags(clone_flag_names, "Clone4PtTiling Other", value), FlagsError::TextBehind);
     EXPECT_EQ(parse_flags(clone_flag_names, "Other|Clone4PtTiling", value), FlagsError::UnknownName);
     EXPECT_EQ(value, 4u);
+}
+
+TEST(BrushVariant, DiffersOnlyInWhatAPainterCanSee)
+{
+    BrushVariant variant;
+    variant.radius = 10;
+    BrushVariant other = variant;
+    other.identifier = "spray";
+    other.private_data[0] = 1;
+    other.opacity = 0.000005f;
+    EXPECT_FALSE(variant_differs(variant, other));
+
+    other.opacity = 0.00002f;
+    EXPECT_TRUE(variant_differs(variant, other));
 }
