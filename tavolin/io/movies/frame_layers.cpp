@@ -1,12 +1,15 @@
 #include "tavolin/io/movies/frame_layers.h"
 
 #include "riplib/picture_database.h"
+#include "riplib/tile.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/io/movies/frame_stack.h"
 
 #include <algorithm>
 #include <utility>
@@ -15,6 +18,7 @@ namespace
 {
 
 constexpr uint32_t selection = 0xFF000000;
+constexpr uint32_t as_frame = 0xFF000000; // where paint changes nothing
 
 bool differ(uint32_t one, uint32_t other)
 {
@@ -64,6 +68,24 @@ void read_frame_row(canvas& document, int v, std::vector<uint32_t>& row)
     document.flags = flags;
 }
 
+// From the first to behind the last pixel that differs.
+std::pair<size_t, size_t> changed_run(const std::vector<uint32_t>& one, const std::vector<uint32_t>& other)
+{
+    size_t first = 0, last = one.size();
+    while (first < last && !differ(one[first], other[first]))
+        ++first;
+    while (first < last && !differ(one[last - 1], other[last - 1]))
+        --last;
+    return {first, last};
+}
+
+// Paint makes a layer larger at most, by whole tiles.
+bool was_moved(const cruiser& item, const PaintOverFrame& kept)
+{
+    return common_rect(kept.place, item.bounds) != kept.place || (item.origin_h - kept.corner.h) % tile_size != 0 ||
+           (item.origin_v - kept.corner.v) % tile_size != 0;
+}
+
 } // namespace
 
 LayerLooks looks_of_layers(canvas& document)
@@ -76,17 +98,57 @@ LayerLooks looks_of_layers(canvas& document)
     return looks;
 }
 
-FrameRows::FrameRows(canvas& document, const FrameAsRead& read)
-    : m_document(document), m_read(read), m_looks(looks_of_layers(document)), m_row(size_t(document.width))
+std::map<uint64_t, PaintOverFrame> paint_over_frame(canvas& document)
 {
-    for (const auto& [number, look] : m_looks) {
-        if (!read.pixels || number > read.layers.newest || !has(read.looks, number, look))
-            continue;
-        m_unchanged.insert(number);
-        if (!has(read.layers.looks, number, look))
-            m_foreign.insert(number);
+    std::map<uint64_t, PaintOverFrame> paint;
+    for_each_layer_in(document, [&](const cruiser& item) {
+        if (is_painted_layer(item) && !item.IsHidden())
+            paint[item.number] = {item.bounds, {item.origin_v, item.origin_h}, {}};
+    });
+    std::vector<uint32_t> frame(size_t(document.width)), row = frame;
+    for (auto& [number, kept] : paint) {
+        const LayersLeftOut others(document, [&](const cruiser& item) { return item.number != number; });
+        kept.look.reset(new_layer(document.height, document.width, as_frame));
+        reset_impasto_row_cache();
+        for (int v = 0; kept.look && v < document.height; ++v) {
+            document.pixels->pb_get(v, 0, document.width, frame.data());
+            read_frame_row(document, v, row);
+            const auto [first, last] = changed_run(frame, row);
+            for (size_t h = first; h < last; ++h)
+                row[h] &= ~selection;
+            kept.look->pixels->pb_put(v, int(first), int(last - first), row.data() + first);
+        }
     }
-    m_before = m_own = m_own_before = m_stored = m_row;
+    return paint;
+}
+
+void FrameRows::Unchanged::Add(const FrameAsRead& read, uint64_t number)
+{
+    all.insert(number);
+    if (!has(read.layers.looks, number, read.looks.at(number)))
+        foreign.insert(number);
+}
+
+FrameRows::FrameRows(canvas& document, const FrameAsRead& read, FrameStack& frames)
+    : m_document(document),
+      m_read(read),
+      m_frames(frames),
+      m_looks(looks_of_layers(document)),
+      m_row(size_t(document.width))
+{
+    for (const auto& [number, look] : m_looks)
+        if (read.pixels && number <= read.layers.newest && has(read.looks, number, look))
+            m_unchanged.Add(read, number);
+    m_unpainted = m_unchanged;
+    for_each_layer_in(document, [&](const cruiser& item) {
+        const auto found = read.paint.find(item.number);
+        if (found == read.paint.end() || item.IsHidden() || item.number > read.layers.newest ||
+            m_unchanged.all.contains(item.number) || !found->second.look || was_moved(item, found->second))
+            return;
+        m_unpainted.Add(read, item.number);
+        m_painted.push_back(item.number);
+    });
+    m_before = m_own = m_own_before = m_in_frame = m_stored = m_row;
     reset_impasto_row_cache();
 }
 
@@ -96,9 +158,10 @@ void FrameRows::ReadNow(int v, std::vector<uint32_t>& row) const
     read_frame_row(m_document, v, row);
 }
 
-void FrameRows::ReadAsItCame(int v, std::vector<uint32_t>& row) const
+void FrameRows::ReadAsItCame(int v, std::vector<uint32_t>& row,
+                             const std::function<bool(const cruiser&)>& is_left_out) const
 {
-    const LayersLeftOut changed(m_document, [&](const cruiser& item) { return !m_unchanged.contains(item.number); });
+    const LayersLeftOut left_out(m_document, is_left_out);
     exchange_paint(m_document, *m_read.pixels);
     ReadNow(v, row);
     exchange_paint(m_document, *m_read.pixels);
@@ -106,33 +169,63 @@ void FrameRows::ReadAsItCame(int v, std::vector<uint32_t>& row) const
 
 // The frame changes where its look was changed, and nowhere else. Foreign layers are no part of it, except where it
 // looks the same with and without them: there it has them, and they cover what was painted below.
-std::span<const uint32_t> FrameRows::Row(int v)
+void FrameRows::Read(int v, const Unchanged& unchanged, std::vector<uint32_t>& row)
 {
-    if (m_unchanged.empty()) {
-        read_frame_row(m_document, v, m_row);
-        return m_row;
-    }
-    ReadNow(v, m_row);
-    ReadAsItCame(v, m_before);
-    if (!m_foreign.empty()) {
-        const LayersLeftOut foreign(m_document, [&](const cruiser& item) { return m_foreign.contains(item.number); });
+    const auto is_changed = [&](const cruiser& item) { return !unchanged.all.contains(item.number); };
+    const auto is_foreign = [&](const cruiser& item) { return unchanged.foreign.contains(item.number); };
+    ReadNow(v, row);
+    if (unchanged.all.empty())
+        return;
+    ReadAsItCame(v, m_before, is_changed);
+    if (!unchanged.foreign.empty()) {
+        const LayersLeftOut foreign(m_document, is_foreign);
         ReadNow(v, m_own);
-        ReadAsItCame(v, m_own_before);
+        ReadAsItCame(v, m_own_before, is_changed);
+        m_frames.PutRow(v, m_before.data());
+        m_frames.GetRow(v, m_in_frame.data()); // which may have fewer colours
     }
     m_read.pixels->pixels->pb_get(v, 0, m_document.width, m_stored.data());
-    for (size_t h = 0; h < m_row.size(); ++h) {
-        const bool is_own = !m_foreign.empty() && differ(m_before[h], m_stored[h]);
-        const uint32_t now = is_own ? m_own[h] : m_row[h], before = is_own ? m_own_before[h] : m_before[h];
-        m_row[h] = (m_row[h] & selection) | ((differ(now, before) ? now : m_stored[h]) & ~selection);
+    for (size_t h = 0; h < row.size(); ++h) {
+        const bool is_own = !unchanged.foreign.empty() && differ(m_in_frame[h], m_stored[h]);
+        const uint32_t now = is_own ? m_own[h] : row[h], before = is_own ? m_own_before[h] : m_before[h];
+        row[h] = (row[h] & selection) | ((differ(now, before) ? now : m_stored[h]) & ~selection);
     }
+}
+
+std::span<const uint32_t> FrameRows::Row(int v)
+{
+    const std::vector<size_t> painted = PaintedPixels(v);
+    std::vector<uint32_t> with_paint;
+    if (!painted.empty()) {
+        with_paint.resize(m_row.size());
+        Read(v, m_unchanged, with_paint);
+    }
+    Read(v, m_unpainted, m_row);
+    for (const size_t h : painted)
+        m_row[h] = with_paint[h];
     return m_row;
+}
+
+// What a layer makes of the frame alone tells whether it was painted there: others may cover it.
+std::vector<size_t> FrameRows::PaintedPixels(int v)
+{
+    std::vector<size_t> painted;
+    for (const uint64_t number : m_painted) {
+        ReadAsItCame(v, m_own, [&](const cruiser& item) { return item.number != number; });
+        m_read.pixels->pixels->pb_get(v, 0, m_document.width, m_stored.data());
+        m_read.paint.at(number).look->pixels->pb_get(v, 0, m_document.width, m_before.data());
+        for (size_t h = 0; h < m_row.size(); ++h)
+            if (differ(m_own[h], (m_before[h] & as_frame ? m_stored : m_before)[h]))
+                painted.push_back(h);
+    }
+    return painted;
 }
 
 FrameLayers FrameRows::Layers() const
 {
     FrameLayers layers = {newest_layer(m_document), m_read.layers.looks};
     for (const auto& [number, look] : m_looks)
-        if (!m_foreign.contains(number))
+        if (!m_unpainted.foreign.contains(number))
             layers.looks[number] = look;
     return layers;
 }

@@ -288,8 +288,11 @@ void keep_frame_as_read(movie& source)
         read.pixels.reset();
     else if (!read.pixels)
         read.pixels.reset(new_layer(source.document->height, source.document->width, white));
-    if (read.pixels)
-        copy_frame(*source.frames, *read.pixels);
+    read.paint.clear();
+    if (!read.pixels)
+        return;
+    copy_frame(*source.frames, *read.pixels);
+    read.paint = paint_over_frame(*source.document);
 }
 
 } // namespace
@@ -352,7 +355,7 @@ bool movie_write_frame(movie* target, int frame)
     const bool is_new = frame == target->FrameCount();
     if (is_new)
         target->as_read = {};
-    FrameRows rows(*document, target->as_read);
+    FrameRows rows(*document, target->as_read, *target->frames);
     for (int v = 0; v < format.height; ++v)
         target->frames->PutRow(v, rows.Row(v).data());
     if (ITileManager::instance().GetFailures() != failures || has_lost_pixels(*document)) {

@@ -3,6 +3,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/io/movies/movie_commands.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/selection/selection_floating.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -115,6 +116,35 @@ TEST_F(LayersOverMovies, GetIntoAFrameWholeWhenTheyAreNudgedThere)
     EXPECT_EQ(StoredPlaces(), "1001 0100 0010 0001");
 }
 
+TEST_F(LayersOverMovies, GetOnlyWhatIsPaintedIntoAFrameThatHasThemOtherwise)
+{
+    layer* const title = AddTitle(250);
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    Pan(title, -200);
+    ASSERT_TRUE(movie_go_to_frame(shown, 0));
+    select_layer(document, title);
+    Use(PlainBrush());
+    Stroke({At(155, 110), At(165, 110)});
+    LookAtAll();
+    EXPECT_EQ(StoredPlaces(), "0110 1000 1100 1100");
+    PaintCanvas({0, 0, 300, 200}, 0xFFFFFF);
+    LookAtAll();
+    EXPECT_EQ(StoredPlaces(), "0110 1000 1100 1100") << "it covers what is painted below";
+}
+
+TEST_F(LayersOverMovies, GetNoDarkerWhereTheyAreNotPaintedOn)
+{
+    layer* const title = AddTitle(50);
+    title->opacity = 0x8000;
+    LookAtAll();
+    const std::vector<uint32_t> black(20);
+    title->pixels->pb_put(200, 50, 20, black.data());
+    tell_document_changed(*document);
+    LookAtAll();
+    EXPECT_NEAR(Pixel(60, 110) & 0xFF, 0x7F, 1);
+    EXPECT_NEAR(Pixel(60, 200) & 0xFF, 0x7F, 1);
+}
+
 TEST_F(LayersOverMovies, GetNoDarkerInAFrameThatIsWorkedOn)
 {
     AddTitle(50)->opacity = 0x8000;
@@ -216,6 +246,28 @@ TEST_F(LayersOverMovies, LeaveAnOvalSelectedInItsFrameAlone)
     ASSERT_TRUE(movie_go_to_frame(shown, 1));
     EXPECT_TRUE(paints(150));
     EXPECT_EQ(Pixel(50, 110), 0xFFFFFFu);
+}
+
+TEST_F(Painter, PaintsBelowTheLayersOfFramesWithFewColours)
+{
+    const ScratchFolder folder;
+    movie* const shown = make_movie(*document, folder.path / "few.frm", FrameKind::Thousands);
+    layer* const ground = AddLayer();
+    ground->masking_on = true;
+    ground->opacity = 0xFFFF;
+    for (const int frame : {0, 1, 0}) {
+        ASSERT_TRUE(movie_go_to_frame(shown, frame, true));
+        fill_picture_rect(ground, {100, int16_t(200 * frame), 120, 300}, 0x123456, true, false);
+        tell_document_changed(*document);
+    }
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    fill_picture_rect(ground, {200, 0, 210, 10}, 0x123456, true, false); // the first frame has it otherwise
+    ASSERT_TRUE(movie_go_to_frame(shown, 0));
+    fill_picture_rect(document, document->Whole(), 0xFFFFFF, true, false);
+    tell_document_changed(*document);
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    ASSERT_TRUE(movie_go_to_frame(shown, 0));
+    EXPECT_EQ(Pixel(250, 110), 0x103152u);
 }
 
 // Gray levels have no room for a mask.
