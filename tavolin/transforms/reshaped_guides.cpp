@@ -16,6 +16,7 @@
 #include <cmath>
 #include <map>
 #include <memory>
+#include <optional>
 #include <utility>
 
 namespace
@@ -112,7 +113,8 @@ private:
         auto operator<=>(const GuidePlace&) const = default;
     };
     struct NotePlaces {
-        Rect now, before;
+        std::optional<Rect> now; // none: it is new here
+        Rect before;
     };
 
     void Move(const transform_quad& quad)

@@ -312,6 +312,15 @@ TEST_F(ResizedImage, TakesGuidesAndNotesBackThatCameSince)
     }
 }
 
+TEST_F(ResizedImage, TakesANoteAlongFromTheVeryCorner)
+{
+    const annotation* const note = add_annotation(*document, *document, {0, 0}, {0, 0});
+    set_canvas_area(document, {-20, -30, 400, 600});
+    EXPECT_EQ(note->area, (Rect{20, 30, 20, 30}));
+    undo_last(false);
+    EXPECT_EQ(note->area, Rect());
+}
+
 TEST_F(ResizedImage, ScalesTheMaskOfALayer)
 {
     ASSERT_TRUE(create_layer_mask_covering(object, document->bounds, 255));
