@@ -279,6 +279,12 @@ void leave_to_frame(const canvas& document, cruiser& made)
 
 void put_in_place_of(canvas& document, cruiser& old, cruiser& made)
 {
+    undo_entry_add_replaced_layer(old, made);
+    put_in_place_of_several(document, old, made);
+}
+
+void put_in_place_of_several(canvas& document, cruiser& old, cruiser& made)
+{
     made.number = newest_layer(old);
     made.belongs_to_frame = old.belongs_to_frame;
     if (is_container(made))

@@ -10,8 +10,11 @@ struct layer;
 // Turning layers of other kinds into image layers that look the same.
 
 // Within the newest undo step: the new layer gets the place of the old one, its state in the list, and becomes current
-// if that was.
+// if that was. When it is hidden or locked later, so is the old one that Undo brings back.
 void put_in_place_of(canvas& document, cruiser& old, cruiser& made);
+
+// The same for what several layers have become, in the place of the last one: Undo brings all of them as they were.
+void put_in_place_of_several(canvas& document, cruiser& last, cruiser& made);
 
 // The layers and groups that a document has now, for as long as this lives: what is put in the place of one counts as
 // that one.

@@ -354,7 +354,7 @@ bool collapse_layers()
         row->selected = false;
         undo_entry_add_removed_layer(row);
     }
-    put_in_place_of(*document, *rows.back(), *made.release());
+    put_in_place_of_several(*document, *rows.back(), *made.release());
     change.IsDrawn();
     change.Finish();
     record_script_opcode(collapse_record.opcode);

@@ -187,6 +187,25 @@ private:
     Rect m_kept;
 };
 
+// Shown, hidden or locked since one of them came, so is the other one that takes its place.
+class ReplacedLayer : public UndoChange
+{
+public:
+    ReplacedLayer(cruiser& old, cruiser& made) : m_here(&made), m_away(&old), m_flags(made.flags) {}
+
+    void Swap(bool, Rect&) override
+    {
+        const uint32_t changed = (m_here->flags ^ m_flags) & (cruiser_flag::hidden | cruiser_flag::locked);
+        m_away->flags = (m_away->flags & ~changed) | (m_here->flags & changed);
+        m_flags = m_away->flags;
+        std::swap(m_here, m_away);
+    }
+
+private:
+    cruiser *m_here, *m_away;
+    uint32_t m_flags; // when it came
+};
+
 class ShapeAttributes : public UndoChange
 {
 public:
@@ -249,6 +268,11 @@ void undo_entry_add_removed_layer(cruiser* object)
     auto change = std::make_unique<LayerPresence>(object, false);
     take_layer_out(*object);
     undo_entry_add_change(std::move(change));
+}
+
+void undo_entry_add_replaced_layer(cruiser& old, cruiser& made)
+{
+    undo_entry_add_change(std::make_unique<ReplacedLayer>(old, made));
 }
 
 void undo_entry_add_layer_move(cruiser* object)

@@ -23,6 +23,7 @@ void undo_entry_save_selection(canvas* document);
 // --- Layers, groups and shapes. While an object is out of the document, the step owns it.
 void undo_entry_add_object(cruiser* object);                             // it was just inserted
 void undo_entry_add_removed_layer(cruiser* object);                      // takes it out of its list
+void undo_entry_add_replaced_layer(cruiser& old, cruiser& made);         // also: both are shown and locked alike
 void undo_entry_add_layer_move(cruiser* object);                         // it is about to change places
 void undo_entry_add_layer_offset(cruiser* object, int16_t h, int16_t v); // it was moved so far
 void undo_entry_add_group_refresh(cruiser_group* group);                 // its members' bounds change

@@ -537,7 +537,10 @@ TEST_F(Transforms, MirrorWhatIsDrawnInAGroupWhereItLies)
 TEST_F(Transforms, LeaveLayersShownAndLockedAsTheyAreWhenTheyAreUndone)
 {
     ShownPixels shown(*document);
-    layer* const all_over = add_layer(document->Whole(), red);
+    add_layer(document->Whole(), red);
+    const auto now = [&]() -> layer& { // commands may put another one in its place
+        return static_cast<layer&>(*static_cast<cruiser*>(document->members.next));
+    };
     const std::function<void()> commands[] = {
         [&] {
             EXPECT_TRUE(set_canvas_area(document.get(), {-60, 0, 400, 600}));
@@ -546,21 +549,24 @@ TEST_F(Transforms, LeaveLayersShownAndLockedAsTheyAreWhenTheyAreUndone)
             EXPECT_TRUE(set_canvas_area(document.get(), {60, 0, 400, 600}));
         },
         [&] {
-            fill(*all_over, {0, 0, 10, 10}, blue);
-            Choose(all_over);
+            fill(now(), {0, 0, 10, 10}, blue);
+            Choose(&now());
             flip_horizontal();
         },
     };
     for (const auto& command : commands) {
         Choose(nullptr);
-        all_over->flags |= cruiser_flag::hidden;
+        now().flags |= cruiser_flag::hidden;
         command();
-        all_over->flags = (all_over->flags & ~cruiser_flag::hidden) | cruiser_flag::locked;
+        now().flags = (now().flags & ~cruiser_flag::hidden) | cruiser_flag::locked;
         undo_last(false);
-        EXPECT_FALSE(all_over->IsHidden());
-        EXPECT_TRUE(all_over->flags & cruiser_flag::locked);
-        EXPECT_EQ(all_over->bounds, document->Whole());
-        all_over->flags &= ~cruiser_flag::locked;
+        EXPECT_FALSE(now().IsHidden());
+        EXPECT_TRUE(now().flags & cruiser_flag::locked);
+        EXPECT_EQ(now().bounds, document->Whole());
+        now().flags &= ~cruiser_flag::locked;
+        redo_last();
+        EXPECT_FALSE(now().flags & (cruiser_flag::hidden | cruiser_flag::locked));
+        undo_last(false);
     }
 }
 
