@@ -350,6 +350,7 @@ bool ScriptLibrary::Rename(int index, const std::string& name)
         return false;
     Entry entry = *Find(index);
     entry.name = name;
+    entry.flags &= uint16_t(~EntryFlags::Automatic);
     return WriteThumbnailPage(entry, ReadThumbnail(index)) && UpdateEntry(index, entry);
 }
 

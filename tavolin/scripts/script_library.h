@@ -41,6 +41,7 @@ public:
     std::vector<int> Entries();
     const Entry* Find(int index) const;     // null: there is none
     int FindNamed(const std::string& name); // -1: none
+    // Whoever names a script wants to keep it: it is not automatic any longer.
     bool Rename(int index, const std::string& name);
     bool SetFlags(int index, uint16_t flags);
     bool Delete(int index); // not while it is being written

@@ -5,6 +5,7 @@
 #include "platform/toolbox/resources.h"
 #include "tavolin/materials/mover_library.h"
 #include "tavolin/scripts/painters_scripts.h"
+#include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_list.h"
 #include "tavolin/scripts/script_playback.h"
@@ -296,6 +297,25 @@ TEST_F(ScriptLibraries, KeepTheChosenScriptUnderItsNewName)
     ASSERT_TRUE(delete_script(script));
     current_library_changed(LibraryKind::Scripts, "Grey", {});
     EXPECT_EQ(selected_script(), "");
+}
+
+TEST_F(ScriptLibraries, KeepWhatTheProgramRecordedUnderAPaintersName)
+{
+    ScriptLibrary& library = *current_script_library();
+    for (const char* const name : {"30/12/2026 16:17", "30/12/2026 18:02"}) {
+        const std::unique_ptr<ScriptStorage> script = library.WriteNew(name);
+        ASSERT_TRUE(script->Finish());
+        ScriptLibrary::Entry entry = *library.Find(script->Id());
+        entry.flags = ScriptLibrary::EntryFlags::Automatic;
+        entry.time = 1; // long ago
+        ASSERT_TRUE(library.UpdateEntry(script->Id(), entry));
+    }
+    ASSERT_TRUE(rename_script(*find_script("30/12/2026 16:17"), "Waterfall"));
+    purge_old_sessions();
+    const std::vector<ScriptListItem> kept = list_scripts();
+    ASSERT_EQ(kept.size(), 1u);
+    EXPECT_EQ(kept.front().name, "Waterfall");
+    EXPECT_FALSE(kept.front().automatic) << "the palette lists it";
 }
 
 TEST_F(ScriptLibraries, KeepWhichRowsAreOpened)
