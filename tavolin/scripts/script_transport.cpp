@@ -197,8 +197,9 @@ void show_script_transport()
     SetObjectsState(objects::script_pause, is_playback_paused() && !is_single_step(), true);
     SetObjectsState(objects::script_step, is_single_step(), true);
     SetObjectsState(objects::script_record, is_script_recorded(), true);
-    EnableObjects(!selection().empty(), objects::script_play, true);
-    EnableObjects(!selection().empty(), objects::script_step, true);
+    const bool can_go_on = running_playbacks() > 0 || !selection().empty();
+    EnableObjects(can_go_on, objects::script_play, true);
+    EnableObjects(can_go_on, objects::script_step, true);
     EnableObjects(running_playbacks() > 0, objects::script_pause, true);
     EnableObjects(!is_script_playing(), objects::current_brush_look, true);
     if (is_playback_paused())

@@ -3,6 +3,9 @@
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/interface/button_item.h"
+#include "tavolin/interface/object_ids.h"
+#include "tavolin/interface/objects.h"
 #include "tavolin/materials/mover_library.h"
 #include "tavolin/scripts/painters_scripts.h"
 #include "tavolin/scripts/recordings.h"
@@ -277,11 +280,16 @@ TEST_F(Contents, ScriptsAreShownFromTheLibraryThatIsOpen)
     ASSERT_TRUE(open_script_library(second));
     EXPECT_EQ(script_list_range().rows, 2);
 
+    ButtonItem play("ScriptPlay", {}, {}, objects::script_play);
+    register_interface_object(true, objects::script_play, &play);
     ASSERT_TRUE(playback_start(open_script_named("Gray"), PlaybackMode::Script));
     ASSERT_TRUE(open_script_library(third));
     EXPECT_EQ(running_playbacks(), 1) << "goes on";
+    EXPECT_TRUE(play.IsEnabled()) << "also after a pause";
     EXPECT_EQ(selected_script(), "");
     press_stop_button();
+    EXPECT_FALSE(play.IsEnabled());
+    register_interface_object(false, objects::script_play, &play);
     EXPECT_FALSE(script_list_is_open());
     close_script_library();
 }
