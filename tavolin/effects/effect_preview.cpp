@@ -44,17 +44,22 @@ int height_of(const Rect& rect)
     return rect.bottom - rect.top;
 }
 
-// The area is as large as the picture, and moves along with a layer.
+// The area is as large as the picture, and moves along with a layer. What the window shows of it, or else all that lies
+// in the picture.
 Rect area_in_view(const EffectPreview& wanted)
 {
     if (!wanted.document || !wanted.document->GetView())
         return wanted.area;
     const canvas& document = *wanted.document;
-    Rect seen = common_rect(document.WindowToPictureRect(document.view_state.visible_rect), document.Whole());
-    if (wanted.target != wanted.document)
-        seen = moved_rect(seen, -wanted.target->origin_h, -wanted.target->origin_v);
-    seen = common_rect(seen, wanted.area);
-    return is_empty_rect(seen) ? wanted.area : seen;
+    for (const Rect& shown : {document.WindowToPictureRect(document.view_state.visible_rect), document.Whole()}) {
+        Rect seen = common_rect(shown, document.Whole());
+        if (wanted.target != wanted.document)
+            seen = moved_rect(seen, -wanted.target->origin_h, -wanted.target->origin_v);
+        seen = common_rect(seen, wanted.area);
+        if (!is_empty_rect(seen))
+            return seen;
+    }
+    return wanted.area;
 }
 
 // Keeps the preview within the area.

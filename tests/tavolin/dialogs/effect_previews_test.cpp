@@ -62,12 +62,16 @@ TEST_F(EffectPreviews, ShowTheColoursThatTheCanvasShows)
 // A layer is as large as the picture, and most of this one lies beyond it.
 TEST_F(EffectPreviews, BeginWhereTheirLayerIsSeen)
 {
-    document->view_state.visible_rect = {0, 0, ShownPixels::height, ShownPixels::width};
     set_view_mapping(document->view_state.mapping, {0, 0}, {0, 0}, 0x10000, {});
     layer* const moved = add_layer(document->Whole());
     const Rect area = moved_rect(document->Whole(), -moved->origin_h, -moved->origin_v);
-    for (const int16_t way : {0, 450}) {
-        moved->origin_h = int16_t(moved->origin_h + way);
+    const int16_t origin = moved->origin_h;
+    const struct {
+        int16_t way, window;
+    } cases[] = {{0, ShownPixels::width}, {450, ShownPixels::width}, {450, 300}}; // the last window doesn't show it
+    for (const auto& [way, window] : cases) {
+        document->view_state.visible_rect = {0, 0, ShownPixels::height, window};
+        moved->origin_h = int16_t(origin + way);
         ASSERT_TRUE(preview_begin({nullptr, {0, 0, 80, 100}, document.get(), moved, area, false}));
         const Rect shown = moved_rect(preview_compute().area, moved->origin_h, moved->origin_v);
         EXPECT_EQ(shown, way ? (Rect{160, 475, 240, 575}) : (Rect{160, 250, 240, 350}));
