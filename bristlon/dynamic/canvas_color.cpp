@@ -63,7 +63,7 @@ uint32_t seen_on_target(const CBrush& brush, uint32_t pixel, int h, int v)
     return state.transparency_mode ? on_white(pixel) : pixel & 0xFFFFFF;
 }
 
-std::optional<uint32_t> target_color_at(const CBrush& brush, Fixed x, Fixed y)
+uint32_t target_color_at(const CBrush& brush, Fixed x, Fixed y, uint32_t own)
 {
     const bool on_layer = brush.target != brush.source;
     CanvasReach(*brush.target, brush.source, painted_origin()).MoveInto(x, y);
@@ -79,8 +79,8 @@ std::optional<uint32_t> target_color_at(const CBrush& brush, Fixed x, Fixed y)
         host.get_picture_pixel_interpolated(brush.target, kPixelDatabase, &pixel, x, y);
     if (edits_top_bytes(brush))
         return grey(pixel >> 24);
-    if (pixel >> 24 == 255 && meets_clear_pixels())
-        return std::nullopt;
+    if (meets_clear_pixels())
+        return taken_up(own, pixel);
     const BrushStateRec& state = brush_state();
     if (state.pick_up_on_layer && pixel >> 24) {
         move_to_document(x, y);
@@ -114,7 +114,7 @@ uint32_t pick_up_color(const CBrush& brush, Fixed x, Fixed y, uint32_t own)
     const float resat = variant().resat;
     if (resat == 1)
         return own;
-    const uint32_t under = target_color_at(brush, x, y).value_or(own);
+    const uint32_t under = target_color_at(brush, x, y, own);
     return resat == 0 ? under : blend_pixels_f(under, own, resat);
 }
 

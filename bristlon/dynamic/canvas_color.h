@@ -3,7 +3,6 @@
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
-#include <optional>
 
 struct CBrush;
 
@@ -15,9 +14,9 @@ namespace bristlon
 // A pixel of the target as a person sees it: on what lies below, or on white.
 uint32_t seen_on_target(const CBrush& brush, uint32_t pixel, int h, int v);
 
-// The target's colour at a position (16.16); nothing where it has none to give. A brush that smears a layer gets its
-// transparency in the top byte, too.
-std::optional<uint32_t> target_color_at(const CBrush& brush, Fixed x, Fixed y);
+// The target's colour at a position (16.16), as a brush of the colour `own` takes it up. One that smears a layer gets
+// its transparency in the top byte, too.
+uint32_t target_color_at(const CBrush& brush, Fixed x, Fixed y, uint32_t own);
 
 // The paint at a pixel of the target: its colour, and in the top byte how much there is, 255 where it covers. Nothing
 // outside.

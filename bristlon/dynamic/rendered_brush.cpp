@@ -239,9 +239,8 @@ void CRenderedBrush::MixColor(const BrushTrackingState& current)
                                  std::clamp(resat * expression_value(resaturation_expression(), current), 0.0f, 1.0f));
     m_trail_color = m_color;
     if (bleed != 0)
-        m_trail_color =
-            blend_pixels_f(m_color, target_color_at(*this, current.point->x, current.point->y).value_or(m_color),
-                           bleed * expression_value(bleed_expression(), current));
+        m_trail_color = blend_pixels_f(m_color, target_color_at(*this, current.point->x, current.point->y, m_color),
+                                       bleed * expression_value(bleed_expression(), current));
 }
 
 RibbonEnd CRenderedBrush::EndAt(const BrushTrackingState& state) const

@@ -17,18 +17,18 @@ namespace
 {
 
 // The mean of cells, weighed by how much of them a line covers, and where clear pixels are met by how much paint there
-// is. Of a layer that is smeared, the mean has its transparency.
+// is: then the mean has a transparency, too.
 class SampleSum
 {
 public:
-    SampleSum(bool smears_layer, bool weighs_paint) : m_smears_layer(smears_layer), m_weighs_paint(weighs_paint) {}
+    explicit SampleSum(bool weighs_paint) : m_weighs_paint(weighs_paint) {}
 
     void Add(const CBrush& brush, const PaintedTile& tile, int h, int v, uint32_t weight)
     {
         switch (tile.kind()) {
         case PaintedTile::Kind::Pixels: {
             const uint32_t cell = tile.Cell(h, v);
-            const uint32_t color = m_smears_layer ? cell : seen_on_target(brush, cell, h, v);
+            const uint32_t color = m_weighs_paint ? cell : seen_on_target(brush, cell, h, v);
             const uint64_t paint = uint64_t(weight) * (m_weighs_paint ? 255 - (cell >> 24) : 1);
             m_red += uint32_t(red_of(color)) * paint;
             m_green += uint32_t(green_of(color)) * paint;
@@ -58,15 +58,15 @@ public:
         if (m_weight == 0)
             return std::nullopt;
         if (m_weighs_paint && m_paint == 0)
-            return m_smears_layer ? std::optional(clear) : std::nullopt;
+            return clear;
         const uint64_t all = m_weighs_paint ? m_paint : m_weight;
         const auto mean = [all](uint64_t sum) { return uint32_t((sum + all / 2) / all); };
-        const uint32_t transparency = m_smears_layer ? 255 - uint32_t(m_paint / m_weight) : 0;
+        const uint32_t transparency = m_weighs_paint ? 255 - uint32_t(m_paint / m_weight) : 0;
         return transparency << 24 | mean(m_red) << 16 | mean(m_green) << 8 | mean(m_blue);
     }
 
 private:
-    const bool m_smears_layer, m_weighs_paint;
+    const bool m_weighs_paint;
     uint64_t m_red = 0, m_green = 0, m_blue = 0; // a single value counts as blue
     uint64_t m_weight = 0, m_paint = 0;
 };
@@ -93,7 +93,7 @@ bool SegmentStep::IsForTeam() const
 
 std::optional<uint32_t> SegmentStep::Sample(size_t line) const
 {
-    SampleSum sum(m_smears_layer, m_weighs_paint);
+    SampleSum sum(m_weighs_paint);
     const Rect seen = CanvasReach(*m_brush.target, m_brush.source, painted_origin()).area();
     const TNxRect reach(seen.left, seen.top, seen.right, seen.bottom);
     const size_t copies = m_plan.copies().size();

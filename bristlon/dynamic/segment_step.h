@@ -17,7 +17,6 @@ class SegmentStep
 public:
     SegmentStep(const CBrush& brush, TileOp op, size_t expected_lines)
         : m_brush(brush),
-          m_smears_layer(op == TileOp::Pixels && smears_layer()),
           m_weighs_paint(op == TileOp::Pixels && (smears_layer() || meets_clear_pixels())),
           m_plan(brush, op)
     {
@@ -48,8 +47,7 @@ public:
 
 private:
     const CBrush& m_brush;
-    const bool m_smears_layer; // what it samples has a transparency
-    const bool m_weighs_paint; // clear pixels do not count
+    const bool m_weighs_paint; // clear pixels do not count, and what it samples has a transparency
     StepPlan<uint32_t> m_plan;
     std::vector<SegmentScan> m_scans; // of every line and its copies
 };

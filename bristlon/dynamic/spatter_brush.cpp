@@ -240,7 +240,7 @@ void CSpatterBrush::LayStreaks(const std::vector<Drop>& drops, TNxRect& dirty) c
                 continue;
             const float x = std::clamp(drops[i].x, 0.0f, float(target->width - 1));
             const float y = std::clamp(drops[i].y, 0.0f, float(target->height - 1));
-            under[i] = target_color_at(*this, to_fixed(x + 0.5f), to_fixed(y + 0.5f)).value_or(colors[i]);
+            under[i] = target_color_at(*this, to_fixed(x + 0.5f), to_fixed(y + 0.5f), colors[i]);
             colors[i] = blend_pixels_clamped_f(colors[i], under[i], bleed);
         }
         SegmentStep step(*this, wet_color_op(*this), drops.size());

@@ -55,7 +55,7 @@ Fixed distance(const BrushSavePnt& a, const BrushSavePnt& b)
     return hypot_long(fixed_sum(a.x, -int64_t(b.x)), fixed_sum(a.y, -int64_t(b.y)));
 }
 
-uint32_t rake_canvas_pixel(Point where)
+uint32_t rake_canvas_pixel(Point where, uint32_t own)
 {
     if (const std::optional<uint32_t> grey = edited_channel_color(where))
         return *grey;
@@ -64,6 +64,8 @@ uint32_t rake_canvas_pixel(Point where)
     uint32_t pixel = host.get_database_pixel(context.stroke_layer(), kind, where.h, where.v);
     if (digital_wet && pixel == 0)
         pixel = 0xFFFFFFFF;
+    if (kind == kPixelDatabase && meets_clear_pixels() && !smears_layer())
+        return taken_up(own, pixel);
     const bool clear = pixel >> 24 == 0xFF;
     return clear && !paints_document() && !smears_layer() ? context.stroke_document()->paper_color : pixel;
 }
@@ -74,7 +76,7 @@ uint32_t color_on_canvas(Point where, uint32_t own)
     const float resat = variant().resat;
     if (resat == 1)
         return own;
-    const uint32_t under = rake_canvas_pixel(where);
+    const uint32_t under = rake_canvas_pixel(where, own);
     return resat == 0 ? under : blend_pixels_f(under, own, resat);
 }
 

@@ -79,11 +79,14 @@ void read_canvas(const Rect& area, uint32_t* pixels, int stride)
     }
     read_painted_block(area, pixels, stride, [&](int v, int h, int count, uint32_t* row) {
         layer->pixels->pb_get(v, h, count, row);
-        const bool skips_clear = meets_clear_pixels();
-        if (state.transparency_mode || skips_clear)
-            std::transform(row, row + count, row, [=](uint32_t pixel) {
-                return !skips_clear || pixel >> 24 == 255 ? flattened(pixel) : pixel;
-            });
+        if (!state.transparency_mode && !meets_clear_pixels())
+            return;
+        const bool has_own_color = meets_clear_pixels() && !clones() && variant().resat != 0;
+        std::transform(row, row + count, row, [&, own = *context.main_color](uint32_t pixel) {
+            if (has_own_color)
+                return taken_up(own, pixel);
+            return state.transparency_mode || pixel >> 24 == 255 ? flattened(pixel) : pixel;
+        });
     });
 }
 
@@ -147,8 +150,8 @@ uint32_t pixel_as_seen(PictureRecord* layer, Point where, uint32_t own)
     uint32_t pixel = host.get_database_pixel(layer, kPixelDatabase, where.h, where.v);
     if (pixel >> 24 == 0)
         return pixel;
-    if (pixel >> 24 == 255 && meets_clear_pixels() && !smears_layer())
-        return own;
+    if (meets_clear_pixels() && !smears_layer())
+        return taken_up(own, pixel);
     if (brush_state().pick_up_on_layer) {
         uint32_t below = host.get_composited_pixel_below(
             context.stroke_document(), layer, int16_t(where.h + layer->origin_h), int16_t(where.v + layer->origin_v));

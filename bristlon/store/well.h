@@ -20,10 +20,15 @@ bool smears_layer();
 // lower.
 bool lays_new_paint_alone(float resat);
 
-// The stroke leaves the transparency of its layer as it is. Clear pixels have no paint there: whatever colour they
-// hold, nobody sees it, and brushes neither take it up nor raise relief on it.
+// The stroke leaves the transparency of its layer as it is: it raises no relief on clear pixels.
 bool keeps_clear_pixels();
-bool meets_clear_pixels(); // the same for what a brush takes up, which layers below may complete
+
+// Clear pixels have no paint to take up, and thin paint has little: whatever colour they hold, nobody sees it. (Layers
+// below may complete them, and a brush without a colour of its own sees them on white.)
+bool meets_clear_pixels();
+
+// What a brush of the colour `own` has after it met a pixel: the more paint there is, the more of it.
+uint32_t taken_up(uint32_t own, uint32_t pixel);
 
 // The area that the well covers around the dab's centre.
 Rect* GetWellBuffRect();

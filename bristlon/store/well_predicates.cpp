@@ -1,5 +1,6 @@
 #include "bristlon/engine/state.h"
 #include "bristlon/host/channel.h"
+#include "bristlon/shared/pixels.h"
 #include "bristlon/store/well.h"
 
 using namespace bristlon;
@@ -22,6 +23,14 @@ bool covers(PaintMethod method)
     }
 }
 
+// Rather than a document, a mask or a layer of water or ink.
+bool paints_pixels_of_layer()
+{
+    const channel_item* node = *context.paint_target_node;
+    return !paints_document() && context.stroke_layer()->type == CruiserType::Image &&
+           (!node || node->kind == ChannelKind::Composite);
+}
+
 } // namespace
 
 bool clones()
@@ -33,12 +42,8 @@ bool clones()
 bool smears_layer()
 {
     const BrushVariant& brush = variant();
-    const PictureRecord* layer = context.stroke_layer();
-    const channel_item* node = *context.paint_target_node;
-    if (brush.resat != 0 || paints_document() || brush_state().pick_up_on_layer ||
+    if (brush.resat != 0 || !paints_pixels_of_layer() || brush_state().pick_up_on_layer ||
         (brush.clone_sample && context.clone_source()))
-        return false;
-    if (layer->type != CruiserType::Image || (node && node->kind != ChannelKind::Composite))
         return false;
     if (is_classic_dab(brush.dab_type))
         return !brush.wet && covers(brush.pen_type);
@@ -52,14 +57,19 @@ bool lays_new_paint_alone(float resat)
 
 bool keeps_clear_pixels()
 {
-    const channel_item* node = *context.paint_target_node;
-    return !paints_document() && !brush_state().transparency_mode &&
-           context.stroke_layer()->type == CruiserType::Image && (!node || node->kind == ChannelKind::Composite);
+    return paints_pixels_of_layer() && !brush_state().transparency_mode;
 }
 
 bool meets_clear_pixels()
 {
-    return keeps_clear_pixels() && !brush_state().pick_up_on_layer;
+    const bool has_own_color = variant().resat != 0;
+    return paints_pixels_of_layer() && !brush_state().pick_up_on_layer &&
+           (has_own_color || !brush_state().transparency_mode);
+}
+
+uint32_t taken_up(uint32_t own, uint32_t pixel)
+{
+    return blend_pixels_f(own, pixel, float(255 - (pixel >> 24)) / 255);
 }
 
 bool use_pixel_well()

@@ -233,7 +233,7 @@ DauberyGlobalFunctions make_functions()
         return pixel_of(document, 0, h, v);
     };
     f.sample_pickup_color = [](PictureRecord* picture, int type, int16_t h, int16_t v, Fixed) {
-        return pixel_of(picture, type, h, v) & (smears_layer() ? 0xFFFFFFFF : 0xFFFFFF);
+        return pixel_of(picture, type, h, v) & (smears_layer() || meets_clear_pixels() ? 0xFFFFFFFF : 0xFFFFFF);
     };
     f.layer_origin_h = [](PictureRecord* layer) { return (layer ? layer : target())->origin_h; };
     f.layer_origin_v = [](PictureRecord* layer) { return (layer ? layer : target())->origin_v; };

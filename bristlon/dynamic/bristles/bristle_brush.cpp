@@ -462,8 +462,9 @@ void CBristleBrush::MixColors(const std::vector<uint32_t>& canvas, const BrushTr
         if (mixes)
             bristle.color = blend_pixels_f(bristle.trail_color, bristle.color, brush.resat * resat.Next());
         bristle.trail_color = bristle.color;
-        if (!canvas.empty() && canvas[i] != BristleWays::no_color)
-            bristle.trail_color = blend_pixels_f(bristle.color, canvas[i], brush.bleed * bleed.Next());
+        if (!canvas.empty())
+            bristle.trail_color =
+                blend_pixels_f(bristle.color, taken_up(bristle.color, canvas[i]), brush.bleed * bleed.Next());
     }
 }
 

@@ -73,14 +73,15 @@ void BristleWays::FeelDepths(std::span<Paint> paints) const
 
 std::vector<uint32_t> BristleWays::SeeColors() const
 {
+    constexpr uint32_t no_color = 0xFFFFFFFF;
     std::vector<uint32_t> seen(m_bristles.size(), no_color);
     const int count = int(m_bristles.size());
 #pragma omp parallel for schedule(static) if (m_colors.IsForTeam())
     for (int line = 0; line < count; ++line)
         seen[m_order[size_t(line)]] = m_colors.Sample(size_t(line)).value_or(no_color);
     for (size_t i = 0; i < seen.size(); ++i) // a bristle that rests has no way
-        if (seen[i] == no_color)
-            seen[i] = target_color_at(m_brush, to_fixed(m_bristles[i].x), to_fixed(m_bristles[i].y)).value_or(no_color);
+        if (const BrushBristle& bristle = m_bristles[i]; seen[i] == no_color)
+            seen[i] = target_color_at(m_brush, to_fixed(bristle.x), to_fixed(bristle.y), bristle.color);
     return seen;
 }
 

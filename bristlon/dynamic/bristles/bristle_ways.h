@@ -25,8 +25,7 @@ public:
 
     // The depth under every way, where the brush smooths depths; else what the bristles carry.
     void FeelDepths(std::span<Paint> paints) const;
-    // The colours under the ways; `no_color` where nothing lies.
-    static constexpr uint32_t no_color = 0xFFFFFFFF;
+    // The colours under the ways. Top bytes tell where there is little paint, or none.
     std::vector<uint32_t> SeeColors() const;
 
     void Lay(std::span<const Paint> paints, bool sample_only) const;

@@ -98,6 +98,46 @@ TEST_F(PaintedStroke, TakesNothingFromClearPixelsWhileTransparencyIsKept)
     }
 }
 
+// Brushes that take up what they meet, each in its own way.
+static std::vector<BrushVariant> brushes_that_mix(BrushVariant plain)
+{
+    plain.resat = 0.4f;
+    plain.bleed = 0.5f;
+    plain.flow = 100;
+    std::vector<BrushVariant> brushes(6, plain);
+    brushes[1].behavior_flags |= BehaviorFlags::TwoDimensionalWell;
+    brushes[2].stroke_type = StrokeType::Rake;
+    brushes[2].njitter = 5;
+    brushes[2].contact_angle = 3;
+    brushes[3].radius = 0.7f;
+    brushes[4].dab_type = DabType::CamelHair;
+    brushes[5].dab_type = DabType::Rendered;
+    return brushes;
+}
+
+TEST_F(PaintedStroke, TakesNothingFromANewLayer)
+{
+    constexpr uint32_t own = 0x8040C0;
+    const std::vector<BrushVariant> brushes = brushes_that_mix(PlainBrush());
+    for (size_t i = 0; i < brushes.size(); ++i) {
+        const layer* const target = AddLayer();
+        Use(brushes[i]);
+        set_main_and_additional_colors(own, 0);
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+        set_pen_type();
+        Stroke({At(60, 150), At(120, 150), At(220, 150), At(320, 150)});
+        double paint = 0, red = 0, green = 0;
+        for (const uint32_t pixel : Pixels(*target)) {
+            const double share = 1 - (pixel >> 24) / 255.0;
+            paint += share;
+            red += share * (pixel >> 16 & 0xFF);
+            green += share * (pixel >> 8 & 0xFF);
+        }
+        EXPECT_NEAR(red / paint, own >> 16, 3) << i;
+        EXPECT_NEAR(green / paint, own >> 8 & 0xFF, 3) << i;
+    }
+}
+
 // With the layers below, each as strong as it is.
 TEST_F(PaintedStroke, TakesUpTheColourThatIsSeenOnATransparentLayer)
 {
