@@ -316,7 +316,7 @@ uint32_t carry_color(const BrushTrackingState& state)
     uint32_t& color = brush_state().current_color;
     if (variant().bleed != 0) {
         float share = variant().bleed * float(eval_expression(bleed_expression(), state)) / 65536;
-        if (meets_clear_pixels() && pickup_database() == kPixelDatabase && !smears_layer())
+        if (pickup_database() == kPixelDatabase && !smears_layer())
             share *= float(255 - (bleed_pickup_color >> 24)) / 255;
         color = smears_layer() ? mix_paints(color, bleed_pickup_color, share)
                                : blend_pixels_f(color, bleed_pickup_color, share);

@@ -83,7 +83,7 @@ public:
             return pixel;
         if (m_brush.pick_up_on_layer)
             return pixel >> 24 ? WithLayersBelow(pixel, x, y) : pixel;
-        return m_brush.transparency_mode ? pixel_over_white(pixel) : pixel;
+        return m_brush.transparency_mode ? pixel_over_white(pixel) : pixel & 0xFFFFFF;
     }
 
     void AddTo(PaintMean& mean, int x, int y) const
@@ -123,7 +123,7 @@ private:
         uint32_t below = get_composited_pixel_below(m_stroke.stroke_document, &m_source, x + m_source.origin_h,
                                                     y + m_source.origin_v);
         combine_layer_pixel(&m_source, &below, &pixel);
-        return below;
+        return below & 0xFFFFFF;
     }
 
     picture& m_source;
@@ -140,15 +140,19 @@ private:
 
 uint32_t sample_paint_target_color(picture* source, int index, int x, int y, Fixed radius)
 {
+    constexpr uint32_t no_paint = 0xFF000000;
     const PaintTargetColours colours(*source, index);
+    const bool reached = colours.IsWithinSelection(x, y);
+    // A brush without any paint of its own would come back empty, and wet paint has no top byte to tell it.
+    const bool takes_any = smears_layer() || index != kPixelDatabase;
     if (radius < smallest_cross)
-        return colours.At(x, y);
+        return reached || takes_any ? colours.At(x, y) : no_paint;
     const int arm = (radius / 2 + 0x8000) >> 16;
     PaintMean mean = colours.NewMean();
     for (const auto& [h, v] : {std::pair(x - arm, y), {x + arm, y}, {x, y - arm}, {x, y + arm}})
         if (colours.IsWithinSelection(h, v))
             colours.AddTo(mean, h, v);
-    if (mean.Count() == 0 || colours.IsWithinSelection(x, y))
+    if (reached || (mean.Count() == 0 && takes_any))
         colours.AddTo(mean, x, y);
     return mean.Get();
 }

@@ -138,6 +138,30 @@ TEST_F(PaintedStroke, TakesNothingFromANewLayer)
     }
 }
 
+TEST_F(PaintedStroke, TakesNothingFromOutsideTheSelection)
+{
+    constexpr int16_t edge = 300;
+    constexpr uint32_t dark = 0x203040;
+    const std::vector<BrushVariant> brushes = brushes_that_mix(PlainBrush());
+    for (size_t i = 0; i < brushes.size(); ++i) {
+        fill_picture_rect(document, {0, 0, 300, edge}, dark, true, false);
+        const std::vector<uint32_t> selected_row(edge, 0xFF000000);
+        for (int v = 0; v < document->height; ++v)
+            document->pixels->pb_put_alpha(v, 0, edge, selected_row.data());
+        document->selection_active = document->path_mode = true;
+        Use(brushes[i]);
+        set_main_and_additional_colors(dark, 0);
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+        set_pen_type();
+        Stroke({At(200, 100), At(300, 110), At(400, 120)});
+        int lightest = 0;
+        for (int v = 0; v < 300; ++v)
+            for (int h = 0; h < edge; ++h)
+                lightest = std::max(lightest, int(Pixel(h, v) & 0xFF));
+        EXPECT_LE(lightest, 0x42) << i;
+    }
+}
+
 // With the layers below, each as strong as it is.
 TEST_F(PaintedStroke, TakesUpTheColourThatIsSeenOnATransparentLayer)
 {
