@@ -4,6 +4,7 @@
 #include "riplib/tile.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
@@ -18,17 +19,11 @@ namespace
 {
 
 constexpr uint32_t selection = 0xFF000000;
-constexpr uint32_t as_frame = 0xFF000000; // where paint changes nothing
+constexpr uint32_t clear = 0xFFFFFFFF;
 
 bool differ(uint32_t one, uint32_t other)
 {
     return ((one ^ other) & ~selection) != 0;
-}
-
-bool has(const LayerLooks& looks, uint64_t number, uint64_t look)
-{
-    const auto found = looks.find(number);
-    return found != looks.end() && found->second == look;
 }
 
 uint64_t mixed(uint64_t place, uint32_t pixel)
@@ -38,25 +33,39 @@ uint64_t mixed(uint64_t place, uint32_t pixel)
     return (value ^ value >> 32) * spread;
 }
 
-// What the layer makes of columns of two colours: no paint looks like both, and methods and opacity tell, too.
-uint64_t look_of(canvas& document, const cruiser& item)
+// Adds one layer, or a part of what was one, to a look.
+void add_look(canvas& document, cruiser& item, LayerLook& look)
 {
-    const Rect area = common_rect(item.bounds, document.Whole());
-    if (is_empty_rect(area))
-        return 0;
-    std::vector<uint32_t> columns(size_t(rect_width(area)));
-    for (size_t h = 0; h < columns.size(); ++h)
-        columns[h] = (area.left + h) % 2 == 0 ? 0x555555 : 0xAAAAAA;
-    uint64_t look = 0;
-    std::vector<uint32_t> row;
+    look.place = item.bounds;
+    look.corner = {item.origin_v, item.origin_h};
+    if (const layer* const blended = as_blended_layer(&item))
+        look.sum += mixed(0, uint32_t(blended->composite_method));
+    const Rect area = common_rect(document.Whole(), known_painted_bounds(document, item));
+    std::vector<uint32_t> row(size_t(std::max(0, rect_width(area))));
     for (int v = area.top; v < area.bottom; ++v) {
-        row = columns;
-        composite_item_row(&document, item, v, area.left, int(row.size()), row.data(), {.members = false});
+        std::ranges::fill(row, clear);
+        composite_item_row(&document, item, v, area.left, int(row.size()), row.data(),
+                           {.keep_transparency = true, .members = false});
         const uint64_t place = uint64_t(v) * uint64_t(document.width) + uint64_t(area.left);
-        for (size_t h = 0; h < row.size(); ++h)
-            if (differ(row[h], columns[h]))
-                look += mixed(place + h, row[h] & ~selection);
+        size_t first = row.size(), last = 0;
+        for (size_t h = 0; h < row.size(); ++h) {
+            if (row[h] >> 24 == 0xFF)
+                continue;
+            look.sum += mixed(place + h, row[h]);
+            first = std::min(first, h);
+            last = h + 1;
+        }
+        if (look.pixels && first < last)
+            look.pixels->pixels->pb_put(v, area.left + int(first), int(last - first), row.data() + first);
     }
+}
+
+LayerLook look_of(canvas& document, const std::vector<cruiser*>& parts, OwnedCruiser<layer> pixels)
+{
+    LayerLook look;
+    look.pixels = std::move(pixels);
+    for (cruiser* const part : parts)
+        add_look(document, *part, look);
     return look;
 }
 
@@ -68,86 +77,75 @@ void read_frame_row(canvas& document, int v, std::vector<uint32_t>& row)
     document.flags = flags;
 }
 
-// From the first to behind the last pixel that differs.
-std::pair<size_t, size_t> changed_run(const std::vector<uint32_t>& one, const std::vector<uint32_t>& other)
+// Paint makes a layer larger at most, by whole tiles.
+bool was_only_painted(const LayerLook& before, const LayerLook& now)
 {
-    size_t first = 0, last = one.size();
-    while (first < last && !differ(one[first], other[first]))
-        ++first;
-    while (first < last && !differ(one[last - 1], other[last - 1]))
-        --last;
-    return {first, last};
+    return before.pixels && now.pixels && common_rect(before.place, now.place) == before.place &&
+           (now.corner.h - before.corner.h) % tile_size == 0 && (now.corner.v - before.corner.v) % tile_size == 0;
 }
 
-// Paint makes a layer larger at most, by whole tiles.
-bool was_moved(const cruiser& item, const PaintOverFrame& kept)
+// Light and water change what lies beside the paint.
+bool has_relief_or_wet_paint(const canvas& document)
 {
-    return common_rect(kept.place, item.bounds) != kept.place || (item.origin_h - kept.corner.h) % tile_size != 0 ||
-           (item.origin_v - kept.corner.v) % tile_size != 0;
+    return document.digital_wet || database_ref_is_valid(document.depth_plane) ||
+           database_ref_is_valid(document.digital_wet_plane) || database_ref_is_valid(document.digital_wet_plane2);
 }
 
 } // namespace
 
-LayerLooks looks_of_layers(canvas& document)
+const LayerLooks& KnownLooks::Of(canvas& document)
 {
-    LayerLooks looks;
-    for_each_layer_in(document, [&](const cruiser& item) {
+    if (m_change == document.last_change)
+        return m_looks;
+    std::map<uint64_t, std::vector<cruiser*>> layers; // the parts of what was one layer have the same number
+    for_each_layer_in(document, [&](cruiser& item) {
         if (!item.IsHidden())
-            looks[item.number] += look_of(document, item); // the parts of what was one layer have the same number
+            layers[item.number].push_back(&item);
     });
-    return looks;
-}
-
-std::map<uint64_t, PaintOverFrame> paint_over_frame(canvas& document)
-{
-    std::map<uint64_t, PaintOverFrame> paint;
-    for_each_layer_in(document, [&](const cruiser& item) {
-        if (is_painted_layer(item) && !item.IsHidden())
-            paint[item.number] = {item.bounds, {item.origin_v, item.origin_h}, {}};
-    });
-    std::vector<uint32_t> frame(size_t(document.width)), row = frame;
-    for (auto& [number, kept] : paint) {
-        const LayersLeftOut others(document, [&](const cruiser& item) { return item.number != number; });
-        kept.look.reset(new_layer(document.height, document.width, as_frame));
-        reset_impasto_row_cache();
-        for (int v = 0; kept.look && v < document.height; ++v) {
-            document.pixels->pb_get(v, 0, document.width, frame.data());
-            read_frame_row(document, v, row);
-            const auto [first, last] = changed_run(frame, row);
-            for (size_t h = first; h < last; ++h)
-                row[h] &= ~selection;
-            kept.look->pixels->pb_put(v, int(first), int(last - first), row.data() + first);
+    LayerLooks looks;
+    for (const auto& [number, parts] : layers) {
+        LayerLook look = look_of(document, parts, {});
+        const auto known = m_looks.find(number);
+        if (known != m_looks.end() && known->second->sum == look.sum) {
+            looks.insert(*known);
+            continue;
         }
+        if (is_painted_layer(*parts.front()))
+            look = look_of(document, parts, OwnedCruiser<layer>(new_layer(document.height, document.width, clear)));
+        looks[number] = std::make_shared<LayerLook>(std::move(look));
     }
-    return paint;
+    m_looks = std::move(looks);
+    m_change = document.last_change;
+    return m_looks;
 }
 
-void FrameRows::Unchanged::Add(const FrameAsRead& read, uint64_t number)
+void FrameRows::Unchanged::Add(uint64_t number, bool is_foreign)
 {
     all.insert(number);
-    if (!has(read.layers.looks, number, read.looks.at(number)))
+    if (is_foreign)
         foreign.insert(number);
 }
 
-FrameRows::FrameRows(canvas& document, const FrameAsRead& read, FrameStack& frames)
-    : m_document(document),
-      m_read(read),
-      m_frames(frames),
-      m_looks(looks_of_layers(document)),
-      m_row(size_t(document.width))
+FrameRows::FrameRows(canvas& document, const FrameAsRead& read, const LayerLooks& looks, FrameStack& frames)
+    : m_document(document), m_read(read), m_looks(looks), m_frames(frames), m_row(size_t(document.width))
 {
-    for (const auto& [number, look] : m_looks)
-        if (read.pixels && number <= read.layers.newest && has(read.looks, number, look))
-            m_unchanged.Add(read, number);
-    m_unpainted = m_unchanged;
-    for_each_layer_in(document, [&](const cruiser& item) {
-        const auto found = read.paint.find(item.number);
-        if (found == read.paint.end() || item.IsHidden() || item.number > read.layers.newest ||
-            m_unchanged.all.contains(item.number) || !found->second.look || was_moved(item, found->second))
-            return;
-        m_unpainted.Add(read, item.number);
-        m_painted.push_back(item.number);
-    });
+    for (const auto& [number, look] : looks) {
+        const auto came = read.looks.find(number);
+        if (!read.pixels || number > read.layers.newest || came == read.looks.end())
+            continue;
+        const LayerLook& before = *came->second;
+        const bool is_unchanged = before.sum == look->sum;
+        if (!is_unchanged && !was_only_painted(before, *look))
+            continue;
+        const auto has = read.layers.sums.find(number);
+        const bool is_foreign = has == read.layers.sums.end() || has->second != before.sum;
+        m_unpainted.Add(number, is_foreign);
+        if (is_unchanged)
+            m_unchanged.Add(number, is_foreign);
+        else
+            m_painted.push_back({before, *look});
+    }
+    m_may_rest = read.pixels && m_unpainted.all.size() == looks.size() && !has_relief_or_wet_paint(document);
     m_before = m_own = m_own_before = m_in_frame = m_stored = m_row;
     reset_impasto_row_cache();
 }
@@ -158,10 +156,9 @@ void FrameRows::ReadNow(int v, std::vector<uint32_t>& row) const
     read_frame_row(m_document, v, row);
 }
 
-void FrameRows::ReadAsItCame(int v, std::vector<uint32_t>& row,
-                             const std::function<bool(const cruiser&)>& is_left_out) const
+void FrameRows::ReadAsItCame(int v, const Unchanged& unchanged, std::vector<uint32_t>& row) const
 {
-    const LayersLeftOut left_out(m_document, is_left_out);
+    const LayersLeftOut changed(m_document, [&](const cruiser& item) { return !unchanged.all.contains(item.number); });
     exchange_paint(m_document, *m_read.pixels);
     ReadNow(v, row);
     exchange_paint(m_document, *m_read.pixels);
@@ -171,16 +168,15 @@ void FrameRows::ReadAsItCame(int v, std::vector<uint32_t>& row,
 // looks the same with and without them: there it has them, and they cover what was painted below.
 void FrameRows::Read(int v, const Unchanged& unchanged, std::vector<uint32_t>& row)
 {
-    const auto is_changed = [&](const cruiser& item) { return !unchanged.all.contains(item.number); };
-    const auto is_foreign = [&](const cruiser& item) { return unchanged.foreign.contains(item.number); };
     ReadNow(v, row);
     if (unchanged.all.empty())
         return;
-    ReadAsItCame(v, m_before, is_changed);
+    ReadAsItCame(v, unchanged, m_before);
     if (!unchanged.foreign.empty()) {
-        const LayersLeftOut foreign(m_document, is_foreign);
+        const LayersLeftOut foreign(m_document,
+                                    [&](const cruiser& item) { return unchanged.foreign.contains(item.number); });
         ReadNow(v, m_own);
-        ReadAsItCame(v, m_own_before, is_changed);
+        ReadAsItCame(v, unchanged, m_own_before);
         m_frames.PutRow(v, m_before.data());
         m_frames.GetRow(v, m_in_frame.data()); // which may have fewer colours
     }
@@ -195,6 +191,8 @@ void FrameRows::Read(int v, const Unchanged& unchanged, std::vector<uint32_t>& r
 std::span<const uint32_t> FrameRows::Row(int v)
 {
     const std::vector<size_t> painted = PaintedPixels(v);
+    if (painted.empty() && m_may_rest && IsAsItCame(v))
+        return m_stored;
     std::vector<uint32_t> with_paint;
     if (!painted.empty()) {
         with_paint.resize(m_row.size());
@@ -206,27 +204,32 @@ std::span<const uint32_t> FrameRows::Row(int v)
     return m_row;
 }
 
-// What a layer makes of the frame alone tells whether it was painted there: others may cover it.
 std::vector<size_t> FrameRows::PaintedPixels(int v)
 {
     std::vector<size_t> painted;
-    for (const uint64_t number : m_painted) {
-        ReadAsItCame(v, m_own, [&](const cruiser& item) { return item.number != number; });
-        m_read.pixels->pixels->pb_get(v, 0, m_document.width, m_stored.data());
-        m_read.paint.at(number).look->pixels->pb_get(v, 0, m_document.width, m_before.data());
+    for (const auto& [before, now] : m_painted) {
+        before.pixels->pixels->pb_get(v, 0, m_document.width, m_before.data());
+        now.pixels->pixels->pb_get(v, 0, m_document.width, m_row.data());
         for (size_t h = 0; h < m_row.size(); ++h)
-            if (differ(m_own[h], (m_before[h] & as_frame ? m_stored : m_before)[h]))
+            if (m_row[h] != m_before[h])
                 painted.push_back(h);
     }
     return painted;
 }
 
+bool FrameRows::IsAsItCame(int v)
+{
+    m_document.pixels->pb_get(v, 0, m_document.width, m_row.data());
+    m_read.pixels->pixels->pb_get(v, 0, m_document.width, m_stored.data());
+    return m_row == m_stored;
+}
+
 FrameLayers FrameRows::Layers() const
 {
-    FrameLayers layers = {newest_layer(m_document), m_read.layers.looks};
+    FrameLayers layers = {newest_layer(m_document), m_read.layers.sums};
     for (const auto& [number, look] : m_looks)
         if (!m_unpainted.foreign.contains(number))
-            layers.looks[number] = look;
+            layers.sums[number] = look->sum;
     return layers;
 }
 

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <memory>
+#include <optional>
 #include <set>
 #include <span>
 #include <vector>
@@ -19,30 +21,37 @@ struct picture;
 // once, when it is first stored with it; later only those that were changed while it was shown, and of those that were
 // painted on, only what was painted.
 
-// How each visible layer looks where it stands, by its number.
-using LayerLooks = std::map<uint64_t, uint64_t>;
-LayerLooks looks_of_layers(canvas& document);
+// How a visible layer looks by itself, where it stands.
+struct LayerLook {
+    uint64_t sum = 0; // of its pixels and its method
+    Rect place = {};
+    Point corner = {};          // of its databases
+    OwnedCruiser<layer> pixels; // of a painted one; null: memory ran out
+};
+using LayerLooks = std::map<uint64_t, std::shared_ptr<const LayerLook>>; // by the layer's number
+
+// The looks of a movie's layers. To read them takes long: they are kept until the document changes.
+class KnownLooks
+{
+public:
+    const LayerLooks& Of(canvas& document);
+
+private:
+    LayerLooks m_looks;
+    std::optional<uint64_t> m_change; // the document's last one, when they were read
+};
 
 // What a stored frame has got.
 struct FrameLayers {
-    uint64_t newest = 0; // that there was, shown or hidden
-    LayerLooks looks;    // as it got them
+    uint64_t newest = 0;               // that there was, shown or hidden
+    std::map<uint64_t, uint64_t> sums; // of the looks, as it got them
 };
-
-// What each painted layer makes of a frame that came, by its number.
-struct PaintOverFrame {
-    Rect place;
-    Point corner;             // of its databases
-    OwnedCruiser<layer> look; // null: memory ran out
-};
-std::map<uint64_t, PaintOverFrame> paint_over_frame(canvas& document);
 
 // The frame that a document's pixels were read from, as it came.
 struct FrameAsRead {
     FrameLayers layers;
-    LayerLooks looks; // of all that stood over it
-    std::map<uint64_t, PaintOverFrame> paint;
-    OwnedCruiser<layer> pixels; // null: nothing stood over it
+    LayerLooks looks;           // of all that stood over it
+    OwnedCruiser<layer> pixels; // null until it is to be stored again, and where nothing stood over it
 };
 
 // What a frame gets of its document, row by row from the top.
@@ -50,7 +59,7 @@ class FrameRows
 {
 public:
     // Of a new frame nothing was read. Rows that were asked for are to be put into the one in memory.
-    FrameRows(canvas& document, const FrameAsRead& read, FrameStack& frames);
+    FrameRows(canvas& document, const FrameAsRead& read, const LayerLooks& looks, FrameStack& frames);
 
     std::span<const uint32_t> Row(int v); // until the next one
     FrameLayers Layers() const;           // that it has then
@@ -60,20 +69,26 @@ private:
         std::set<uint64_t> all;     // since the frame came
         std::set<uint64_t> foreign; // those of them that it has otherwise, or not at all
 
-        void Add(const FrameAsRead& read, uint64_t number);
+        void Add(uint64_t number, bool is_foreign);
+    };
+    struct Painted {
+        const LayerLook& before;
+        const LayerLook& now;
     };
     void ReadNow(int v, std::vector<uint32_t>& row) const;
-    void ReadAsItCame(int v, std::vector<uint32_t>& row, const std::function<bool(const cruiser&)>& is_left_out) const;
+    void ReadAsItCame(int v, const Unchanged& unchanged, std::vector<uint32_t>& row) const;
     void Read(int v, const Unchanged& unchanged, std::vector<uint32_t>& row);
     std::vector<size_t> PaintedPixels(int v);
+    bool IsAsItCame(int v);
 
     canvas& m_document;
     const FrameAsRead& m_read;
-    FrameStack& m_frames;
     const LayerLooks m_looks;
-    Unchanged m_unchanged;           // where layers were painted on
-    Unchanged m_unpainted;           // elsewhere: those layers, too
-    std::vector<uint64_t> m_painted; // layers
+    FrameStack& m_frames;
+    Unchanged m_unchanged;          // where layers were painted on
+    Unchanged m_unpainted;          // elsewhere: those layers, too
+    std::vector<Painted> m_painted; // layers
+    bool m_may_rest = false;        // where nothing was painted the frame stays as it is
     std::vector<uint32_t> m_row, m_before, m_own, m_own_before, m_in_frame, m_stored;
 };
 

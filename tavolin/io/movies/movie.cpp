@@ -276,23 +276,26 @@ void movie_attach_slots(movie& shown, int current_slot)
 namespace
 {
 
-// The frame that stands in memory and in the document, with the layers that are over it by now.
+// The frame that the document goes on with, and the layers that are over it by now.
 void keep_frame_as_read(movie& source)
 {
     const auto& stored = source.layers_in_frames;
     const auto frame = size_t(source.loaded_frame);
     FrameAsRead& read = source.as_read;
     read.layers = frame < stored.size() ? stored[frame] : FrameLayers();
-    read.looks = read.layers.newest > 0 ? looks_of_layers(*source.document) : LayerLooks();
-    if (read.looks.empty())
-        read.pixels.reset();
-    else if (!read.pixels)
-        read.pixels.reset(new_layer(source.document->height, source.document->width, white));
-    read.paint.clear();
-    if (!read.pixels)
+    read.looks = read.layers.newest > 0 ? source.looks.Of(*source.document) : LayerLooks();
+    read.pixels.reset();
+}
+
+// Before the frame is stored for the first time since then.
+void keep_frame_pixels(movie& source)
+{
+    FrameAsRead& read = source.as_read;
+    if (read.pixels || read.looks.empty() || !source.frames->LoadFrame(source.loaded_frame))
         return;
-    copy_frame(*source.frames, *read.pixels);
-    read.paint = paint_over_frame(*source.document);
+    read.pixels.reset(new_layer(source.document->height, source.document->width, white));
+    if (read.pixels)
+        copy_frame(*source.frames, *read.pixels);
 }
 
 } // namespace
@@ -355,7 +358,8 @@ bool movie_write_frame(movie* target, int frame)
     const bool is_new = frame == target->FrameCount();
     if (is_new)
         target->as_read = {};
-    FrameRows rows(*document, target->as_read, *target->frames);
+    keep_frame_pixels(*target);
+    FrameRows rows(*document, target->as_read, target->looks.Of(*document), *target->frames);
     for (int v = 0; v < format.height; ++v)
         target->frames->PutRow(v, rows.Row(v).data());
     if (ITileManager::instance().GetFailures() != failures || has_lost_pixels(*document)) {

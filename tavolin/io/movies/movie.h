@@ -38,6 +38,7 @@ struct movie {
 
     std::vector<FrameLayers> layers_in_frames; // of those that were stored since the movie was opened
     FrameAsRead as_read;                       // whose pixels the document goes on with
+    KnownLooks looks;                          // of the layers over it
     bool selection_waits = false;              // for the frame that has its mask
     // And when a picture of its own got all that it holds: kept selections, for example, which frames lack.
     std::optional<uint64_t> change_in_picture;
