@@ -39,7 +39,8 @@ void add_look(canvas& document, cruiser& item, LayerLook& look)
     look.place = item.bounds;
     look.corner = {item.origin_v, item.origin_h};
     if (const layer* const blended = as_blended_layer(&item))
-        look.sum += mixed(0, uint32_t(blended->composite_method));
+        look.method = uint32_t(blended->composite_method) << 16 | blended->opacity;
+    look.sum += mixed(0, look.method);
     const Rect area = common_rect(document.Whole(), known_painted_bounds(document, item));
     std::vector<uint32_t> row(size_t(std::max(0, rect_width(area))));
     for (int v = area.top; v < area.bottom; ++v) {
@@ -80,8 +81,9 @@ void read_frame_row(canvas& document, int v, std::vector<uint32_t>& row)
 // Paint makes a layer larger at most, by whole tiles.
 bool was_only_painted(const LayerLook& before, const LayerLook& now)
 {
-    return before.pixels && now.pixels && common_rect(before.place, now.place) == before.place &&
-           (now.corner.h - before.corner.h) % tile_size == 0 && (now.corner.v - before.corner.v) % tile_size == 0;
+    return before.pixels && now.pixels && before.method == now.method &&
+           common_rect(before.place, now.place) == before.place && (now.corner.h - before.corner.h) % tile_size == 0 &&
+           (now.corner.v - before.corner.v) % tile_size == 0;
 }
 
 // Light and water change what lies beside the paint.
@@ -204,6 +206,7 @@ std::span<const uint32_t> FrameRows::Row(int v)
     return m_row;
 }
 
+// What is erased from a layer takes nothing from the frame, and what is left of it there adds nothing.
 std::vector<size_t> FrameRows::PaintedPixels(int v)
 {
     std::vector<size_t> painted;
@@ -211,7 +214,7 @@ std::vector<size_t> FrameRows::PaintedPixels(int v)
         before.pixels->pixels->pb_get(v, 0, m_document.width, m_before.data());
         now.pixels->pixels->pb_get(v, 0, m_document.width, m_row.data());
         for (size_t h = 0; h < m_row.size(); ++h)
-            if (m_row[h] != m_before[h])
+            if (m_row[h] != m_before[h] && m_row[h] >> 24 <= m_before[h] >> 24)
                 painted.push_back(h);
     }
     return painted;

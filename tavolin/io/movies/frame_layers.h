@@ -23,7 +23,8 @@ struct picture;
 
 // How a visible layer looks by itself, where it stands.
 struct LayerLook {
-    uint64_t sum = 0; // of its pixels and its method
+    uint64_t sum = 0;    // of its pixels and its method
+    uint32_t method = 0; // with its opacity
     Rect place = {};
     Point corner = {};          // of its databases
     OwnedCruiser<layer> pixels; // of a painted one; null: memory ran out

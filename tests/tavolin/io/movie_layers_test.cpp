@@ -132,6 +132,19 @@ TEST_F(LayersOverMovies, GetOnlyWhatIsPaintedIntoAFrameThatHasThemOtherwise)
     EXPECT_EQ(StoredPlaces(), "0110 1000 1100 1100") << "it covers what is painted below";
 }
 
+TEST_F(LayersOverMovies, LeaveNothingInAnEarlierFrameWhereTheyAreErased)
+{
+    layer* const title = AddTitle(250);
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    Pan(title, -200);
+    ASSERT_TRUE(movie_go_to_frame(shown, 0));
+    const std::vector<uint32_t> rest(20, 0x40000000);
+    title->pixels->pb_put(110, 250, 20, rest.data()); // it was moved with its pixels
+    tell_document_changed(*document);
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    EXPECT_EQ(StoredPlaces(), "0010 1000 0000 0000");
+}
+
 TEST_F(LayersOverMovies, GetNoDarkerWhereTheyAreNotPaintedOn)
 {
     layer* const title = AddTitle(50);
