@@ -520,7 +520,8 @@ StrokeVerdict judge_stroke(StrokeCaller caller)
     if (!document)
         return StrokeVerdict::Refuse;
     finish_suspended_dab();
-    const uint64_t newest_before = newest_layer(*document);
+    const cruiser* const chosen = document->current_layer; // it may be a group, which is newer than what it holds
+    const uint64_t newest_before = std::max(newest_layer(*document), chosen ? chosen->number : 0);
     const StrokeVerdict verdict = first_objection(*document, caller);
     if (cruiser* const target = document->current_layer; target && target->number > newest_before)
         leave_to_frame(*document, *target); // it was made for this stroke

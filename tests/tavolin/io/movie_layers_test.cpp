@@ -1,9 +1,11 @@
 #include "riplib/picture_database.h"
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_order.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/selection/selection_floating.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -201,6 +203,16 @@ TEST_F(LayersOverMovies, ArePartOfOneFrameWhenTheyWereMadeForAStroke)
     EXPECT_TRUE(list_is_empty(&document->members));
     LookAtAll();
     EXPECT_EQ(StoredPlaces(), "1000 0000 0000 0000");
+}
+
+TEST_F(LayersOverMovies, StayInAGroupThatTakesNoPaint)
+{
+    select_layer(document, AddTitle(50));
+    ASSERT_TRUE(group_selected_layers());
+    const AlertSilence silence;
+    EXPECT_FALSE(check_stroke_preconditions(StrokeCaller::Pen));
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    EXPECT_FALSE(list_is_empty(&document->members));
 }
 
 TEST_F(LayersOverMovies, ArePartOfOneFrameWhenASelectionWasDragged)
