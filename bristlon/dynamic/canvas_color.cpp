@@ -8,6 +8,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
+#include "bristlon/store/selected_area.h"
 #include "bristlon/store/well.h"
 #include "riplib/picture_database.h"
 
@@ -71,6 +72,8 @@ uint32_t target_color_at(const CBrush& brush, Fixed x, Fixed y, uint32_t own)
         return grey((*mask)->GetMaskPixel(y >> 16, x >> 16) >> 24);
     if (smears_layer())
         return brush.target->pixels->GetPixel(y >> 16, x >> 16);
+    if (variant().resat != 0 && !is_in_reach(x >> 16, y >> 16))
+        return own;
 
     uint32_t pixel;
     if (edits_top_bytes(brush) || !on_layer)

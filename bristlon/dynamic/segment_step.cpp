@@ -104,7 +104,7 @@ std::optional<uint32_t> SegmentStep::Sample(size_t line) const
             TNxRect window = tile.area();
             window.Intersect(reach, true);
             scan.Walk(window, everywhere, [&](int h, int v, int coverage, const SegmentShade&) {
-                sum.Add(m_brush, tile, h, v, uint32_t(tile.WeighedBySelection(h, v, coverage * 257)));
+                sum.Add(m_brush, tile, h, v, uint32_t(tile.WeighedWhereSeen(h, v, coverage * 257)));
             });
         });
     return sum.Mean();

@@ -44,6 +44,15 @@ public:
         return m_selection ? weighed_by_byte(amount, SelectionByte(h, v)) : amount;
     }
 
+    // The same for what a brush takes up there: a canvas is weighed, too.
+    int32_t WeighedWhereSeen(int h, int v, int32_t amount) const
+    {
+        if (m_own_selection == SelectionKind::None || m_kind != Kind::Pixels)
+            return WeighedBySelection(h, v, amount);
+        const int32_t byte = int32_t(Cell(h, v) >> 24);
+        return weighed_by_byte(amount, m_own_selection == SelectionKind::ByMask ? byte : 255 - byte);
+    }
+
     bool HasSelection() const { return m_selection != nullptr; }
     Kind kind() const { return m_kind; }
     const TNxRect& area() const { return m_area; } // ends at the edge of the picture

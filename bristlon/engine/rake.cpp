@@ -11,6 +11,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/mixing.h"
+#include "bristlon/store/selected_area.h"
 #include "bristlon/store/well.h"
 #include "bristlon/store/well_steps.h"
 #include "platform/toolbox/fixed.h"
@@ -64,6 +65,8 @@ uint32_t rake_canvas_pixel(Point where, uint32_t own)
     uint32_t pixel = host.get_database_pixel(context.stroke_layer(), kind, where.h, where.v);
     if (digital_wet && pixel == 0)
         pixel = 0xFFFFFFFF;
+    if (kind == kPixelDatabase && variant().resat != 0 && !is_in_reach(where.h, where.v))
+        return own;
     if (kind == kPixelDatabase && meets_clear_pixels() && !smears_layer())
         return taken_up(own, pixel);
     const bool clear = pixel >> 24 == 0xFF;

@@ -1,5 +1,6 @@
 #include "bristlon/store/selected_area.h"
 
+#include "bristlon/engine/state.h"
 #include "bristlon/host/picture.h"
 #include "riplib/picture_database.h"
 
@@ -36,6 +37,17 @@ std::shared_ptr<const uint8_t[]> read_selection(const PictureRecord& document, c
     const bool is_free = std::all_of(&bytes[0], &bytes[size_t(width) * size_t(area.GetHeight())],
                                      [](uint8_t byte) { return byte == 255; });
     return is_free ? nullptr : bytes;
+}
+
+bool is_in_reach(int h, int v)
+{
+    const SelectionKind kind = brush_state().selection_kind;
+    if (kind == SelectionKind::None)
+        return true;
+    const Point origin = painted_origin();
+    const uint32_t pixel = host.get_database_pixel(context.stroke_document(), kPixelDatabase, int16_t(h + origin.h),
+                                                   int16_t(v + origin.v));
+    return pixel >> 24 != (kind == SelectionKind::ByMask ? 0u : 0xFFu);
 }
 
 } // namespace bristlon

@@ -18,4 +18,7 @@ SelectionKind selection_of(const PictureRecord& document);
 std::shared_ptr<const uint8_t[]> read_selection(const PictureRecord& document, const TNxRect& area, int h, int v,
                                                 SelectionKind kind);
 
+// Whether the selection lets the stroke reach a pixel of its layer. A brush with paint of its own takes up none beyond.
+bool is_in_reach(int h, int v);
+
 } // namespace bristlon

@@ -9,6 +9,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
+#include "bristlon/store/selected_area.h"
 #include "bristlon/store/source_area.h"
 #include "bristlon/store/store_row.h"
 #include "bristlon/store/well_block.h"
@@ -88,6 +89,22 @@ void read_canvas(const Rect& area, uint32_t* pixels, int stride)
             return state.transparency_mode || pixel >> 24 == 255 ? flattened(pixel) : pixel;
         });
     });
+}
+
+// What the selection keeps the brush off gives no paint: there it meets its own.
+void leave_out_unselected(const Rect& area, uint32_t* pixels, int stride)
+{
+    const SelectionKind kind = brush_state().selection_kind;
+    if (kind == SelectionKind::None || clones() || variant().resat == 0)
+        return;
+    const Point origin = painted_origin();
+    const auto selected = read_selection(*context.stroke_document(), {area.left, area.top, area.right, area.bottom},
+                                         origin.h, origin.v, kind);
+    const int width = area.right - area.left;
+    for (int row = 0; selected && row < area.bottom - area.top; ++row)
+        for (int column = 0; column < width; ++column)
+            if (selected[size_t(row) * size_t(width) + size_t(column)] == 0)
+                pixels[row * stride + column] = *context.main_color;
 }
 
 // As it looks, whatever is painted.
@@ -174,7 +191,7 @@ uint32_t canvas_color(Point where, uint32_t own)
         const uint32_t wet = host.get_database_pixel(layer, kWetDatabase, where.h, where.v);
         return wet ? wet : 0xFFFFFFFF;
     }
-    return pixel_as_seen(layer, where, own);
+    return variant().resat == 0 || is_in_reach(where.h, where.v) ? pixel_as_seen(layer, where, own) : own;
 }
 
 } // namespace
@@ -203,6 +220,8 @@ void pixel_well_init(Point point)
         read_document(loading.document, area, buffers.well_color.data(), well_stride());
     else
         read_canvas(area, buffers.well_color.data(), well_stride());
+    if (!loads)
+        leave_out_unselected(area, buffers.well_color.data(), well_stride());
     buffers.well_pickup = buffers.well_color;
 }
 
@@ -246,8 +265,10 @@ void well_before_dab(Point where, const DabMask& dab)
     if (use_pixel_well_depth() && depth_well_is_outgrown(dab))
         loading.armed = false; // such a dab needs paint that was not loaded
     color_source = {well_cell(buffers.well_color, dab), well_stride(), area};
-    if (variant().bleed > 0)
+    if (variant().bleed > 0) {
         read_canvas(area, well_cell(buffers.well_pickup, dab), well_stride());
+        leave_out_unselected(area, well_cell(buffers.well_pickup, dab), well_stride());
+    }
     reload_cells(color_source.pixels, area);
 }
 

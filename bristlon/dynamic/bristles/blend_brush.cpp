@@ -2,7 +2,6 @@
 
 #include "bristlon/dynamic/canvas_color.h"
 #include "bristlon/dynamic/step_expression.h"
-#include "bristlon/shared/value_noise.h"
 #include "bristlon/engine/clone_color.h"
 #include "bristlon/engine/dab_loop.h"
 #include "bristlon/engine/state.h"
@@ -10,6 +9,8 @@
 #include "bristlon/host/canvas_reach.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
+#include "bristlon/shared/value_noise.h"
+#include "bristlon/store/selected_area.h"
 
 #include <cmath>
 
@@ -58,12 +59,14 @@ BrushTrackingState state_between(const BrushTrackingState& from, const BrushTrac
 
 } // namespace
 
-uint32_t CBristleBlendBrush::PaintUnder(const BrushBristle& bristle) const
+std::optional<uint32_t> CBristleBlendBrush::PaintUnder(const BrushBristle& bristle) const
 {
     const Point here = {int16_t(to_fixed(bristle.y) >> 16), int16_t(to_fixed(bristle.x) >> 16)};
     if (takes_clone_color())
         return 0xFF000000 | clone_pixel_at(here);
     const Point there = CanvasReach(*target, source, painted_origin()).Repeated(here);
+    if (bristle.paint_load > 0 && !is_in_reach(there.h, there.v))
+        return std::nullopt;
     return paint_at(*this, there.h, there.v);
 }
 
@@ -89,7 +92,7 @@ void CBristleBlendBrush::FirstDab(const BrushTrackingState*, const BrushTracking
         } else {
             bristle.color = bristle.loaded_color;
         }
-        bristle.trail_color = PaintUnder(bristle);
+        bristle.trail_color = PaintUnder(bristle).value_or(0);
         if (takes_clone_color())
             bristle.loaded_color = bristle.color = vary_color(bristle.trail_color & 0xFFFFFF);
         if (stroke.paints_depth)
@@ -203,7 +206,10 @@ void CBristleBlendBrush::MixTrails()
 // Takes paint up where the canvas has more than the bristle, and lays some down where it has less.
 void CBristleBlendBrush::ExchangePaint(BrushBristle& bristle)
 {
-    const uint32_t under = PaintUnder(bristle);
+    const std::optional<uint32_t> found = PaintUnder(bristle);
+    const uint32_t under = bristle.trail_color = found.value_or(0);
+    if (!found)
+        return;
     const float on_canvas = amount_of(under), offered = on_canvas * bristle.weight;
     const float load = std::min(1.0f, bristle.paint_load);
     const float fullness = bristle.weight > 0 ? load / bristle.weight : 1;
@@ -220,7 +226,6 @@ void CBristleBlendBrush::ExchangePaint(BrushBristle& bristle)
         const float rate = fullness < nearly_empty ? m_rates.trailoff : m_rates.viscosity;
         bristle.paint_load = std::max(0.0f, bristle.paint_load - own * thirst * rate);
     }
-    bristle.trail_color = under;
 }
 
 // The mixer shows a dirty brush as a grid of its bristles' colours.

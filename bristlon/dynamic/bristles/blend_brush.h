@@ -2,6 +2,8 @@
 
 #include "bristlon/dynamic/bristles/bristle_brush.h"
 
+#include <optional>
+
 // Bristles with oil paint: each holds an amount that runs out as it paints, takes up paint from where there is more,
 // and mixes what it drags through into its own colour.
 class CBristleBlendBrush : public CBristleBrush
@@ -23,7 +25,8 @@ private:
         float load, viscosity, blend, wetness, trailoff;
     };
 
-    uint32_t PaintUnder(const bristlon::BrushBristle& bristle) const;
+    // Nothing where the selection keeps a bristle with paint off.
+    std::optional<uint32_t> PaintUnder(const bristlon::BrushBristle& bristle) const;
     void PaintSubSteps(const BrushTrackingState& previous, const BrushTrackingState& current, int count,
                        bool sample_only, TNxRect& dirty);
     // `way` tells where the brush really goes, while `current` may still turn.

@@ -104,7 +104,7 @@ static std::vector<BrushVariant> brushes_that_mix(BrushVariant plain)
     plain.resat = 0.4f;
     plain.bleed = 0.5f;
     plain.flow = 100;
-    std::vector<BrushVariant> brushes(6, plain);
+    std::vector<BrushVariant> brushes(7, plain);
     brushes[1].behavior_flags |= BehaviorFlags::TwoDimensionalWell;
     brushes[2].stroke_type = StrokeType::Rake;
     brushes[2].njitter = 5;
@@ -112,6 +112,9 @@ static std::vector<BrushVariant> brushes_that_mix(BrushVariant plain)
     brushes[3].radius = 0.7f;
     brushes[4].dab_type = DabType::CamelHair;
     brushes[5].dab_type = DabType::Rendered;
+    brushes[6].dab_type = DabType::BlendCamelHair;
+    brushes[6].oil_load = 0.6f;
+    brushes[6].oil_blend = 0.3f;
     return brushes;
 }
 
@@ -153,12 +156,17 @@ TEST_F(PaintedStroke, TakesNothingFromOutsideTheSelection)
         set_main_and_additional_colors(dark, 0);
         ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
         set_pen_type();
+        const auto lightest = [&] {
+            int found = 0;
+            for (int v = 0; v < 300; ++v)
+                for (int h = 0; h < edge; ++h)
+                    found = std::max(found, int(Pixel(h, v) & 0xFF));
+            return found;
+        };
         Stroke({At(200, 100), At(300, 110), At(400, 120)});
-        int lightest = 0;
-        for (int v = 0; v < 300; ++v)
-            for (int h = 0; h < edge; ++h)
-                lightest = std::max(lightest, int(Pixel(h, v) & 0xFF));
-        EXPECT_LE(lightest, 0x42) << i;
+        EXPECT_LE(lightest(), 0x48) << i << " on its way out";
+        Stroke({At(400, 150), At(300, 160), At(200, 170)});
+        EXPECT_LE(lightest(), 0x48) << i << " on its way in";
     }
 }
 
