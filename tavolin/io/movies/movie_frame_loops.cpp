@@ -82,10 +82,14 @@ void change_movie_frames(movie& shown, bool needs_clone_source, const std::funct
     movie_keep_own_layers(shown);
     invalidate_brush_ghost(); // frames are drawn over it
     keep_clone_distance(shown);
-    // A frame that is read again has the layers above it twice.
+    const LayerLooks looks = shown.looks.Of(document);
     const auto show = [&](int frame) {
-        const bool is_shown = frame == shown.current_frame && !list_is_empty(&document.members);
-        return is_shown || movie_go_to_frame(&shown, frame);
+        if (frame == shown.current_frame && !list_is_empty(&document.members))
+            return true; // read again it would have the layers above it twice
+        if (!movie_go_to_frame(&shown, frame))
+            return false;
+        shown.as_read.looks = looks; // the same strokes on a layer change nothing in the second frame, and belong there
+        return true;
     };
     for (int frame = 0; frame < count && show(frame); ++frame) {
         has_source = clone_source_follow(shown, has_source); // told once

@@ -242,6 +242,19 @@ TEST_F(LayersOverMovies, AreInTheFirstFrameOnceWhenAScriptMovesThem)
     EXPECT_EQ(StoredPlaces(), "0100 0010 0001 0000");
 }
 
+TEST_F(LayersOverMovies, BringThePaintOfAScriptIntoAllFrames)
+{
+    layer* const title = AddTitle(50);
+    LookAtAll();
+    change_movie_frames(*shown, false, [&](int) {
+        const std::vector<uint32_t> black(20);
+        title->pixels->pb_put(110, 250, 20, black.data());
+        tell_document_changed(*document);
+        return true;
+    });
+    EXPECT_EQ(StoredPlaces(), "1010 1010 1010 1010");
+}
+
 TEST_F(LayersOverMovies, LeaveARectangleSelectedInAllFrames)
 {
     make_rectangle_selection(document, {100, 50, 120, 70}, SelectionMode::Replace);
