@@ -8,6 +8,7 @@
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/host/canvas_reach.h"
 #include "bristlon/shared/pixels.h"
+#include "bristlon/store/selected_area.h"
 #include "riplib/picture_database.h"
 
 #include <algorithm>
@@ -252,7 +253,8 @@ void OilRib::PickUp(const CBrush& brush, const OilValues& values, const OilRibLi
         const int end = std::min(count, nearest(float(count) * float(pixel) / length));
         const OilPoint at = line.left + float(pixel) * step;
         const auto [v, h] = reach.Repeated({int16_t(nearest(at.y)), int16_t(nearest(at.x))});
-        if (end > done && h >= 0 && v >= 0 && h < brush.target->width && v < brush.target->height) {
+        const bool lies_inside = h >= 0 && v >= 0 && h < brush.target->width && v < brush.target->height;
+        if (end > done && lies_inside && (cloned || values.load == 0 || is_in_reach(h, v))) {
             const uint32_t paint = cloned ? 0xFF000000 | clone_pixel_at({v, h}) : paint_at(brush, h, v);
             int32_t depth = 0, offered = int32_t(int64_t(values.wet_amount) * (paint >> 24) >> 11);
             if (stroke.paints_depth) {

@@ -104,7 +104,7 @@ static std::vector<BrushVariant> brushes_that_mix(BrushVariant plain)
     plain.resat = 0.4f;
     plain.bleed = 0.5f;
     plain.flow = 100;
-    std::vector<BrushVariant> brushes(7, plain);
+    std::vector<BrushVariant> brushes(8, plain);
     brushes[1].behavior_flags |= BehaviorFlags::TwoDimensionalWell;
     brushes[2].stroke_type = StrokeType::Rake;
     brushes[2].njitter = 5;
@@ -114,7 +114,9 @@ static std::vector<BrushVariant> brushes_that_mix(BrushVariant plain)
     brushes[5].dab_type = DabType::Rendered;
     brushes[6].dab_type = DabType::BlendCamelHair;
     brushes[6].oil_load = 0.6f;
-    brushes[6].oil_blend = 0.3f;
+    brushes[6].oil_blend = brushes[6].oil_wetness = 0.5f;
+    brushes[7] = brushes[6];
+    brushes[7].dab_type = DabType::DigitalOilTool;
     return brushes;
 }
 
