@@ -72,7 +72,8 @@ uint32_t target_color_at(const CBrush& brush, Fixed x, Fixed y, uint32_t own)
         return grey((*mask)->GetMaskPixel(y >> 16, x >> 16) >> 24);
     if (smears_layer())
         return brush.target->pixels->GetPixel(y >> 16, x >> 16);
-    if (variant().resat != 0 && !is_in_reach(x >> 16, y >> 16))
+    const bool is_water = brush.target->type == CruiserType::WaterColor; // the same everywhere: its paint is no colour
+    if (variant().resat != 0 && !is_water && !is_in_reach(x >> 16, y >> 16))
         return own;
 
     uint32_t pixel;

@@ -429,6 +429,24 @@ TEST_F(WetLayers, StayEvenHoweverFastTheirWaterFlows)
     }
 }
 
+TEST_F(WetLayers, TakeThinPaintAlsoWhereItsStrokeBeganOutsideTheSelection)
+{
+    BrushVariant wash = EvenWash();
+    wash.resat = 0.1f;
+    Use(wash);
+    int64_t pigment[2];
+    for (int64_t& found : pigment) {
+        document->current_layer = nullptr;
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+        Stroke({At(60, 100), At(150, 100), At(260, 100)});
+        found = 0;
+        for (const uint32_t word : Words(*WaterColor(), WaterColor()->Pigment(), {80, 120, 120, 240}))
+            found += PackedDensity(word).red;
+        make_rectangle_selection(document, {0, 100, 300, 300}, SelectionMode::Replace);
+    }
+    EXPECT_NEAR(double(pigment[1]), double(pigment[0]), 0.1 * double(pigment[0]));
+}
+
 TEST_F(WetLayers, TakeLittleMoreWhereAWashIsStillWet)
 {
     Use(EvenWash());
