@@ -34,6 +34,8 @@ struct layer : picture {
     bool transparency_shown = false; // the eye of the layer's transparency in the Channels list
     bool unlisted = false;           // shows an unfinished change: it has no row in the Layers list
 
+    uint32_t effects = 0; // how many changed all of it: frames of movies get it whole then
+
     int16_t composite_method = 0; // 0 to 25
     int16_t depth_method = 0;     // 0 to 3
     uint16_t opacity = 0;         // 0xFFFF opaque

@@ -18,6 +18,7 @@
 #include "tavolin/layers/operation_target.h"
 #include "tavolin/layers/plugin_layers.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
@@ -241,8 +242,11 @@ void EffectTarget::PrepareUndo(int16_t name_id) const
         prepare_undo_of_mask(*m_document, m_area, name_id);
     else if (m_plane == Plane::Canvas)
         prepare_undo_rect(m_document, m_area, name_id);
-    else
-        prepare_undo_given_layer_rect(m_document, m_pixels, &m_area, name_id);
+    else if (prepare_undo_given_layer_rect(m_document, m_pixels, &m_area, name_id) && !m_document->selection_active) {
+        uint32_t& effects = static_cast<layer&>(*m_pixels).effects;
+        undo_entry_remember(effects);
+        ++effects;
+    }
     if (m_plane != Plane::Mask)
         dry_within_step(*m_pixels);
 }

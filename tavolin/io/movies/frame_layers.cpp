@@ -1,8 +1,10 @@
 #include "tavolin/io/movies/frame_layers.h"
 
+#include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
 #include "riplib/tile.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/impasto_runs.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
@@ -11,6 +13,7 @@
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/movies/frame_stack.h"
+#include "tavolin/layers/wet/impasto.h"
 
 #include <algorithm>
 #include <utility>
@@ -33,25 +36,39 @@ uint64_t mixed(uint64_t place, uint32_t pixel)
     return (value ^ value >> 32) * spread;
 }
 
+// Colours that tell heights apart; 0 where paint is flat.
+void read_heights(const cruiser& item, const DocumentRun& run, std::vector<uint32_t>& heights)
+{
+    std::ranges::fill(heights, flat_composed_depth);
+    add_relief(static_cast<const layer&>(item), run, heights.data());
+    for (uint32_t& height : heights)
+        height = uint32_t(mixed(0, height ^ flat_composed_depth)) & ~selection;
+}
+
 // Adds one layer, or a part of what was one, to a look.
 void add_look(canvas& document, cruiser& item, LayerLook& look)
 {
     look.place = item.bounds;
     look.corner = {item.origin_v, item.origin_h};
-    if (const layer* const blended = as_blended_layer(&item))
+    if (const layer* const blended = as_blended_layer(&item)) {
         look.method = uint32_t(blended->composite_method) << 16 | blended->opacity;
+        look.effects = blended->effects;
+    }
     look.sum += mixed(0, look.method);
     const Rect area = common_rect(document.Whole(), known_painted_bounds(document, item));
-    std::vector<uint32_t> row(size_t(std::max(0, rect_width(area))));
+    std::vector<uint32_t> row(size_t(std::max(0, rect_width(area)))), heights(row.size());
     for (int v = area.top; v < area.bottom; ++v) {
         std::ranges::fill(row, clear);
         composite_item_row(&document, item, v, area.left, int(row.size()), row.data(),
                            {.keep_transparency = true, .members = false});
+        if (is_thick(item))
+            read_heights(item, {v, area.left, int(row.size())}, heights);
         const uint64_t place = uint64_t(v) * uint64_t(document.width) + uint64_t(area.left);
         size_t first = row.size(), last = 0;
         for (size_t h = 0; h < row.size(); ++h) {
-            if (row[h] >> 24 == 0xFF)
+            if (row[h] >> 24 == 0xFF && !heights[h])
                 continue;
+            row[h] ^= heights[h];
             look.sum += mixed(place + h, row[h]);
             first = std::min(first, h);
             last = h + 1;
@@ -89,7 +106,9 @@ bool was_only_painted(const LayerLook& before, const LayerLook& now)
 // Light and water change what lies beside the paint.
 bool has_relief_or_wet_paint(const canvas& document)
 {
-    return document.digital_wet || database_ref_is_valid(document.depth_plane) ||
+    constexpr uint32_t all = 0xFFFFFFFF;
+    Rect raised = document.Whole();
+    return document.digital_wet || shrink_to_content(document.depth_plane, raised, all) ||
            database_ref_is_valid(document.digital_wet_plane) || database_ref_is_valid(document.digital_wet_plane2);
 }
 
@@ -141,6 +160,8 @@ FrameRows::FrameRows(canvas& document, const FrameAsRead& read, const LayerLooks
             continue;
         const auto has = read.layers.sums.find(number);
         const bool is_foreign = has == read.layers.sums.end() || has->second != before.sum;
+        if (is_foreign && !is_unchanged && before.effects != look->effects)
+            continue; // in pieces it would be torn
         m_unpainted.Add(number, is_foreign);
         if (is_unchanged)
             m_unchanged.Add(number, is_foreign);
@@ -148,6 +169,8 @@ FrameRows::FrameRows(canvas& document, const FrameAsRead& read, const LayerLooks
             m_painted.push_back({before, *look});
     }
     m_may_rest = read.pixels && m_unpainted.all.size() == looks.size() && !has_relief_or_wet_paint(document);
+    if (read.pixels && database_ref_is_valid(document.depth_plane))
+        ensure_impasto_depth_database(read.pixels.get()); // light fell on the layers above it, too
     m_before = m_own = m_own_before = m_in_frame = m_stored = m_row;
     reset_impasto_row_cache();
 }
@@ -217,6 +240,13 @@ std::vector<size_t> FrameRows::PaintedPixels(int v)
             if (m_row[h] != m_before[h] && m_row[h] >> 24 <= m_before[h] >> 24)
                 painted.push_back(h);
     }
+    if (shows_relief(m_document)) { // light on their slopes also changes the next pixels to the right and below
+        const std::vector<size_t> above = std::exchange(m_painted_above, painted);
+        for (const size_t h : m_painted_above)
+            if (h + 1 < m_row.size())
+                painted.push_back(h + 1);
+        painted.insert(painted.end(), above.begin(), above.end());
+    }
     return painted;
 }
 
@@ -234,6 +264,12 @@ FrameLayers FrameRows::Layers() const
         if (!m_unpainted.foreign.contains(number))
             layers.sums[number] = look->sum;
     return layers;
+}
+
+bool is_thick(const cruiser& item)
+{
+    const auto* const painted = dynamic_cast<const layer*>(&item);
+    return painted && has_own_relief(*painted);
 }
 
 LayersLeftOut::LayersLeftOut(canvas& document, const std::function<bool(const cruiser&)>& is_left_out)

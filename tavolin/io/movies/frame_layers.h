@@ -19,15 +19,16 @@ struct picture;
 
 // Layers stand over every frame of a movie that is shown, as they were left in another one. A frame gets each of them
 // once, when it is first stored with it; later only those that were changed while it was shown, and of those that were
-// painted on, only what was painted.
+// painted on, only what was painted. Moved ones get in whole, and so do those that had an effect.
 
 // How a visible layer looks by itself, where it stands.
 struct LayerLook {
-    uint64_t sum = 0;    // of its pixels and its method
+    uint64_t sum = 0;    // of its pixels, their heights and its method
     uint32_t method = 0; // with its opacity
+    uint32_t effects = 0;
     Rect place = {};
     Point corner = {};          // of its databases
-    OwnedCruiser<layer> pixels; // of a painted one; null: memory ran out
+    OwnedCruiser<layer> pixels; // of a painted one, coloured by their heights; null: memory ran out
 };
 using LayerLooks = std::map<uint64_t, std::shared_ptr<const LayerLook>>; // by the layer's number
 
@@ -89,9 +90,12 @@ private:
     Unchanged m_unchanged;          // where layers were painted on
     Unchanged m_unpainted;          // elsewhere: those layers, too
     std::vector<Painted> m_painted; // layers
-    bool m_may_rest = false;        // where nothing was painted the frame stays as it is
+    std::vector<size_t> m_painted_above;
+    bool m_may_rest = false; // where nothing was painted the frame stays as it is
     std::vector<uint32_t> m_row, m_before, m_own, m_own_before, m_in_frame, m_stored;
 };
+
+bool is_thick(const cruiser& item); // a layer with relief
 
 // Hides some layers, for as long as it lives.
 class LayersLeftOut

@@ -23,6 +23,7 @@
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_removal.h"
 #include "tavolin/layers/shown_item.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/materials/clone_source.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -152,6 +153,10 @@ void drop_other_planes(canvas& document)
          {&document.depth_plane, &document.digital_wet_plane, &document.digital_wet_plane2})
         if (database_ref_is_valid(*plane))
             dispose_database_ref(*plane);
+    for_each_layer_in(document, [&](const cruiser& item) {
+        if (is_thick(item))
+            ensure_impasto_depth_database(&document); // without it theirs does not show
+    });
 }
 
 void forget_history(canvas& document)

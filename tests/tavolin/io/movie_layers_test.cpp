@@ -3,9 +3,11 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/effects/effect_target.h"
 #include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_order.h"
+#include "tavolin/layers/wet/impasto.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/selection/selection_floating.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -57,13 +59,23 @@ struct LayersOverMovies : PaintedMovies {
         EXPECT_TRUE(movie_go_to_frame(shown, 0));
         return title;
     }
+    // Thick paint without colour, 20 pixels high and wide. Its shadow falls on the pixels to the right.
+    void Raise(picture& target, int h)
+    {
+        ASSERT_TRUE(ensure_impasto_map(document) && ensure_impasto_depth_database(&target));
+        document->impasto_display = true;
+        const std::vector<uint32_t> high(20, 0xF000);
+        for (int v = 100; v < 120; ++v)
+            target.depth_plane->pb_put(v, h, 20, high.data());
+        tell_document_changed(*document);
+    }
     void PaintCanvas(const Rect& area, uint32_t colour)
     {
         fill_picture_rect(document, area, colour, true, false);
         tell_document_changed(*document);
     }
 
-    // Which of the places that are 100 pixels apart are black in each frame as it is stored: "1000 0100 ..."
+    // Which of the places that are 100 pixels apart are dark in each frame as it is stored: "1000 0100 ..."
     std::string StoredPlaces() const
     {
         std::string places;
@@ -74,7 +86,7 @@ struct LayersOverMovies : PaintedMovies {
             file->GetRow(110, row.data());
             places += frame > 0 ? " " : "";
             for (size_t h = 60; h < 460; h += 100)
-                places += (row[h] & 0xFF) < 128 ? '1' : '0';
+                places += (row[h] & 0xFF) < 0xA0 ? '1' : '0';
         }
         return places;
     }
@@ -145,6 +157,46 @@ TEST_F(LayersOverMovies, LeaveNothingInAnEarlierFrameWhereTheyAreErased)
     tell_document_changed(*document);
     ASSERT_TRUE(movie_go_to_frame(shown, 1));
     EXPECT_EQ(StoredPlaces(), "0010 1000 0000 0000");
+}
+
+TEST_F(LayersOverMovies, GetIntoAFrameWholeWithAnEffect)
+{
+    layer* const title = AddTitle(250);
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    Pan(title, -200);
+    ASSERT_TRUE(movie_go_to_frame(shown, 0));
+    DocumentChange change(*document);
+    EffectTarget(*document, *title, title->Whole()).PrepareUndo(0);
+    const std::vector<uint32_t> red(20, 0xFF0000);
+    title->pixels->pb_put(100, 250, 20, red.data()); // most of it looks as before
+    change.Finish();
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    EXPECT_EQ(StoredPlaces(), "1010 1000 0000 0000");
+}
+
+TEST_F(LayersOverMovies, BringTheirReliefIntoEachFrame)
+{
+    layer* const title = AddTitle(50);
+    title->depth_method = 1;
+    Raise(*title, 140);
+    LookAtAll();
+    EXPECT_EQ(StoredPlaces(), "1100 1100 1100 1100");
+    Raise(*title, 240);
+    LookAtAll();
+    EXPECT_EQ(StoredPlaces(), "1110 1100 1100 1100");
+}
+
+TEST_F(LayersOverMovies, LeaveNoShadowInAFrameThatGetsThickPaint)
+{
+    layer* const title = AddTitle(50);
+    title->depth_method = 1;
+    Raise(*title, 140);
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    Pan(title);
+    ASSERT_TRUE(movie_go_to_frame(shown, 0));
+    Raise(*document, 340);
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    EXPECT_EQ(StoredPlaces(), "1101 0110 0000 0000");
 }
 
 TEST_F(LayersOverMovies, GetNoDarkerWhereTheyAreNotPaintedOn)
