@@ -32,6 +32,7 @@ struct LightEffects : DocumentTest {
         const PaperTexture paper = {4, 2, false, {0, 255, 255, 0, 0, 255, 255, 0}};
         EXPECT_TRUE(install_paper_texture(paper));
     }
+    ~LightEffects() override { get_current_paper() = {}; }
 
     uint32_t ColourAt(int v, int h) const { return document->pixels->GetPixel(v, h) & 0xFFFFFF; }
 

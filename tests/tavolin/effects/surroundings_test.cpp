@@ -104,6 +104,7 @@ struct EffectsBeyondEdges : testing::Test {
         const PaperTexture paper = {4, 2, false, {0, 255, 255, 0, 60, 255, 200, 0}}; // tiles hold whole ones
         EXPECT_TRUE(install_paper_texture(paper));
     }
+    ~EffectsBeyondEdges() override { get_current_paper() = {}; }
 };
 
 } // namespace
