@@ -50,6 +50,17 @@ uint32_t to_byte(float channel)
     return uint32_t(std::clamp(int(channel / 16 + 0.5f), 0, 255));
 }
 
+// A colour, changed by what lies between two others.
+uint32_t changed_alike(uint32_t colour, uint32_t from, uint32_t to)
+{
+    uint32_t changed = 0;
+    for (int shift = 0; shift < 24; shift += 8) {
+        const auto channel = [shift](uint32_t pixel) { return int(pixel >> shift & 0xFF); };
+        changed |= uint32_t(std::clamp(channel(colour) + channel(to) - channel(from), 0, 255)) << shift;
+    }
+    return changed;
+}
+
 } // namespace
 
 CEmap::CEmap() = default;
@@ -79,6 +90,7 @@ CEmap& CEmap::operator=(const CEmap& other)
     picture = other.picture;
     shine = other.shine;
     reflection = other.reflection;
+    lights_slopes_only = other.lights_slopes_only;
     return *this;
 }
 
@@ -209,7 +221,9 @@ uint32_t CEmap::shade(const int16_t normal[2], uint32_t colour)
     surface.refl = reflection;
     const int16_t channels[3] = {int16_t((colour >> 16 & 0xFF) * 16), int16_t((colour >> 8 & 0xFF) * 16),
                                  int16_t((colour & 0xFF) * 16)};
-    return xrender_shade(normal, &surface, channels);
+    const uint32_t lit = xrender_shade(normal, &surface, channels);
+    constexpr int16_t flat[2] = {};
+    return lights_slopes_only ? changed_alike(colour, xrender_shade(flat, &surface, channels), lit) : lit;
 }
 
 void CEmap::slope_normal(int32_t across, int32_t down, int32_t value, int16_t normal[2]) const

@@ -52,6 +52,7 @@ public:
     int16_t picture = 4096;
     int16_t shine = 1638;
     int16_t reflection = 0;
+    bool lights_slopes_only = false; // flat paint keeps its colour, however the lights stand; not in the packed form
 
     // Gives a new map its first light, and leaves one that has lights alone.
     void init_lightvec();

@@ -339,6 +339,7 @@ constexpr uint32_t stored_with_default_link = 0x0800'0000;
 constexpr uint32_t stored_with_mask = 0x1000'0000; // holds the selection; paths only tell others where it lies
 // Paint does not keep within the selection.
 constexpr uint32_t stored_painted_outside = 0x2000'0000, stored_painted_anywhere = 0x4000'0000;
+constexpr uint32_t stored_with_lit_slopes = 0x8000'0000; // and flat paint in its own colour, as in movies
 
 uint32_t painted_part(const canvas& document)
 {
@@ -348,11 +349,18 @@ uint32_t painted_part(const canvas& document)
     return has_mode ? stored_painted_outside : stored_painted_anywhere;
 }
 
+uint32_t relief_part(const canvas& document)
+{
+    if (!document.impasto_map)
+        return 0;
+    return (document.impasto_display ? 0 : stored_with_hidden_relief) |
+           (document.impasto_map->lights_slopes_only ? stored_with_lit_slopes : 0);
+}
+
 Block flags_block(canvas& document)
 {
     const CMDocument& colours = colours_of(document);
-    const uint32_t flags = (document.IsHidden() ? stored_as_transparent : 0) |
-                           (document.impasto_map && !document.impasto_display ? stored_with_hidden_relief : 0) |
+    const uint32_t flags = (document.IsHidden() ? stored_as_transparent : 0) | relief_part(document) |
                            (colours.IsUntagged() || !colours.EmbedsProfile() ? stored_without_profile : 0) |
                            (document.flags & cruiser_flag::link_rectangle ? stored_with_default_link : 0) |
                            (picture_has_selection(&document) && document.selection_is_mask ? stored_with_mask : 0) |
@@ -371,6 +379,8 @@ void read_flags(canvas& document, const Block& bytes)
         document.flags |= cruiser_flag::hidden;
     if (flags & stored_with_hidden_relief)
         document.impasto_display = false;
+    if (document.impasto_map)
+        document.impasto_map->lights_slopes_only = flags & stored_with_lit_slopes;
     colours_of(document).SetUntagged(flags & stored_without_profile);
     if (flags & stored_with_default_link)
         document.flags |= cruiser_flag::link_rectangle;

@@ -56,8 +56,10 @@ std::unique_ptr<CEmap> new_light_map()
 
 CEmap& impasto_map_of(canvas& document)
 {
-    if (!document.impasto_map)
+    if (!document.impasto_map) {
         document.impasto_map = new_light_map();
+        document.impasto_map->lights_slopes_only = document.frame_of; // frames are stored lit, and lit again
+    }
     return *document.impasto_map;
 }
 

@@ -1,5 +1,7 @@
+#include "platform/renderer/impasto.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
@@ -184,6 +186,20 @@ TEST_F(LayersOverMovies, BringTheirReliefIntoEachFrame)
     Raise(*title, 240);
     LookAtAll();
     EXPECT_EQ(StoredPlaces(), "1110 1100 1100 1100");
+}
+
+TEST_F(LayersOverMovies, BringNoDarkerPaperWithAWeakLight)
+{
+    layer* const title = AddTitle(50);
+    title->depth_method = 1;
+    Raise(*title, 50);
+    document->impasto_map->lights[0].brightness = 0.5f;
+    document->impasto_map->compute_map();
+    LookAtAll();
+    EXPECT_EQ(StoredPlaces(), "1000 1000 1000 1000");
+    std::vector<uint32_t> shown(size_t(document->width));
+    composite_row(document, 110, 0, document->width, shown.data());
+    EXPECT_EQ(shown[360] & 0xFFFFFF, 0xFFFFFFu);
 }
 
 TEST_F(LayersOverMovies, LeaveNoShadowInAFrameThatGetsThickPaint)

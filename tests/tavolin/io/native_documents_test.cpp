@@ -1,3 +1,4 @@
+#include "platform/renderer/impasto.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/progress.h"
@@ -341,12 +342,14 @@ TEST_F(NativeDocuments, KeepHiddenReliefTheDefaultLinkAndAFaintSelection)
 {
     ASSERT_TRUE(ensure_impasto_map(document.get()));
     document->impasto_display = false;
+    document->impasto_map->lights_slopes_only = true;
     document->flags |= cruiser_flag::link_rectangle;
     fill_picture_rect(document.get(), document->Whole(), 0xFF102030, true, false);
     fill_picture_rect(document.get(), {10, 20, 60, 90}, 0xA0102030, true, false);
     take_stored_mask(*document);
     Owned<canvas> read = SaveAndOpen();
     EXPECT_FALSE(read->impasto_display);
+    EXPECT_TRUE(read->impasto_map->lights_slopes_only);
     EXPECT_TRUE(read->flags & cruiser_flag::link_rectangle);
     EXPECT_TRUE(picture_has_selection(read.get()));
     EXPECT_EQ(read->mask_bounds, (Rect{10, 20, 60, 90}));
