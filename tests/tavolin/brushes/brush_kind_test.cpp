@@ -146,9 +146,7 @@ TEST_F(BrushKind, IsRebuiltFromItsRecordedDifferences)
 
 TEST_F(BrushKind, IsThatOfTheToolsOwnBrush)
 {
-    BrushVariant eraser = PlainBrush();
-    eraser.dab_type = DabType::Eraser;
-    eraser.pen_type = PaintMethod::Eraser;
+    BrushVariant eraser = PlainEraser();
     const PaintMethod painters = current_variant().pen_type;
     get_variant_swap().Bind(&eraser);
     choose_method(PaintMethod::RemoveDensity);

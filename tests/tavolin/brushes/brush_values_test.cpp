@@ -35,9 +35,7 @@ TEST_F(BrushValues, ArePlayedBackAsRecorded)
 
 TEST_F(BrushValues, ChangeTheToolsOwnBrushWhileItIsBound)
 {
-    BrushVariant eraser = PlainBrush();
-    eraser.pen_type = PaintMethod::Eraser;
-    eraser.dab_type = DabType::Eraser;
+    BrushVariant eraser = PlainEraser();
     VariantSwap& swap = get_variant_swap();
     swap.Bind(&eraser);
     set_brush_radius(40);

@@ -80,6 +80,14 @@ BrushVariant Painter::PlainBrush()
     return plain_brush();
 }
 
+BrushVariant Painter::PlainEraser()
+{
+    BrushVariant eraser = PlainBrush();
+    eraser.dab_type = DabType::Eraser;
+    eraser.pen_type = PaintMethod::Eraser;
+    return eraser;
+}
+
 void Painter::Use(const BrushVariant& brush)
 {
     current_variant() = brush;

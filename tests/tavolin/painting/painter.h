@@ -18,6 +18,7 @@ protected:
     ~Painter() override;
 
     static BrushVariant PlainBrush();
+    static BrushVariant PlainEraser();
     static void Use(const BrushVariant& brush);
 
     static BrushSavePnt At(double x, double y, double pressure = 1);

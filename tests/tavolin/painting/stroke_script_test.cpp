@@ -421,9 +421,7 @@ TEST_F(ScriptedPainter, PaintsTheRecordedStrokeManyTimesWithTheBrushInHand)
 {
     start_stroke_recording();
     Stroke({At(100, 100), At(180, 140)});
-    BrushVariant eraser = PlainBrush();
-    eraser.dab_type = DabType::Eraser;
-    eraser.pen_type = PaintMethod::Eraser;
+    BrushVariant eraser = PlainEraser();
     eraser.radius = 60;
     const auto painted = [this] { return std::ranges::count(Pixels(*document), 0u); };
     const auto before = painted();

@@ -368,7 +368,7 @@ TEST_F(DocumentOnScreen, AllBrushesPaintInTurnInTheBrushCreator)
 {
     const auto creator = new_brush_creator(Area(), false);
     creator->Activate(true);
-    BrushVariant water = PlainBrush(), ink = PlainBrush(), eraser = PlainBrush();
+    BrushVariant water = PlainBrush(), ink = PlainBrush();
     water.pen_type = PaintMethod::GrainWetSubtractive;
     water.wet = true;
     water.wetness = 30;
@@ -378,8 +378,6 @@ TEST_F(DocumentOnScreen, AllBrushesPaintInTurnInTheBrushCreator)
     ink.volume = ink.min_volume = ink.min_feature_size = 1;
     ink.feature_size = 4;
     ink.bristle_fraction = 0.5f;
-    eraser.dab_type = DabType::Eraser;
-    eraser.pen_type = PaintMethod::Eraser;
     int16_t v = 20;
     for (const BrushVariant& brush : {water, PlainBrush(), water, PlainBrush(), ink}) {
         Use(brush);
@@ -387,7 +385,7 @@ TEST_F(DocumentOnScreen, AllBrushesPaintInTurnInTheBrushCreator)
         Stroke({At(50, v), At(550, v)});
         v += 50;
     }
-    Use(eraser);
+    Use(PlainEraser());
     Drag({10, 300}, {290, 300});
     EXPECT_TRUE(list_is_empty(&document->members));
     for (const int16_t painted : {20, 70, 120, 170, 220}) {
@@ -440,10 +438,7 @@ TEST_F(PaintedStroke, ThatLeavesEveryPixelAsItWasHasNoStep)
     Stroke({At(50, 150), At(550, 150)});
     const std::vector<uint32_t> painted = Pixels(*clear);
     const size_t steps = document->history.undo.size();
-    BrushVariant eraser = PlainBrush();
-    eraser.dab_type = DabType::Eraser;
-    eraser.pen_type = PaintMethod::Eraser;
-    Use(eraser);
+    Use(PlainEraser());
     Stroke({At(50, 40), At(550, 40)});
     EXPECT_EQ(document->history.undo.size(), steps);
     EXPECT_EQ(Pixels(*clear), painted);
@@ -457,9 +452,7 @@ TEST_F(PaintedStroke, HasTheStepsWhenPlayedThatItHadWhenRecorded)
     session_init();
     const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     recorded->live = true;
-    BrushVariant eraser = PlainBrush();
-    eraser.dab_type = DabType::Eraser;
-    eraser.pen_type = PaintMethod::Eraser;
+    BrushVariant eraser = PlainEraser();
     Use(PlainBrush());
     Stroke({At(50, 150), At(550, 150)});
     Use(eraser);

@@ -293,9 +293,7 @@ struct TouchOnScreen : DocumentOnScreen {
 
 TEST_F(TouchOnScreen, ErasersReachThePaintThatStrokesLeftAlone)
 {
-    BrushVariant eraser = PlainBrush();
-    eraser.dab_type = DabType::Eraser;
-    eraser.pen_type = PaintMethod::Eraser;
+    BrushVariant eraser = PlainEraser();
     eraser.radius = 10;
     const auto leaves = [&](picture* lines, layer* chosen) {
         Drag({100, 150}, {100, 250});
@@ -330,10 +328,7 @@ TEST_F(TouchOnScreen, ErasersReachTheCanvasBelowAText)
     text_set_string(*title->text, L"Title");
     put_layer(*title, top_of(*document));
     set_current_layer(document, title);
-    BrushVariant eraser = PlainBrush();
-    eraser.dab_type = DabType::Eraser;
-    eraser.pen_type = PaintMethod::Eraser;
-    Use(eraser);
+    Use(PlainEraser());
     Drag({100, 150}, {100, 250});
     EXPECT_EQ(Pixel(200, 100), 0xFFFFFFu);
     EXPECT_EQ(document->members.prev, title) << "no layer was added";

@@ -241,10 +241,8 @@ TEST_F(PaintingInWindow, EndsAStrokeWhoseReleaseWasTaken)
 TEST_F(PaintingInWindow, ErasesAsMuchByATapAsByALine)
 {
     fill_picture_rect(document, document->Whole(), 0x000000, true, false);
-    BrushVariant eraser = PlainBrush();
-    eraser.dab_type = DabType::Eraser;
+    BrushVariant eraser = PlainEraser();
     eraser.profile = DabProfile::Trapezoid;
-    eraser.pen_type = PaintMethod::Eraser;
     eraser.opacity = 0.1f;
     eraser.opacity_animator = ExpressionSource::Pressure;
     Use(eraser);

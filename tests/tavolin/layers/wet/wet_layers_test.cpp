@@ -714,9 +714,7 @@ TEST_F(WetLayers, AreErasedAlikeWhateverWashWasUsedBefore)
 
 TEST_F(WetLayers, AreErasedByTheEraser)
 {
-    BrushVariant eraser = PlainBrush();
-    eraser.dab_type = DabType::Eraser;
-    eraser.pen_type = PaintMethod::Eraser;
+    BrushVariant eraser = PlainEraser();
     eraser.radius = 30;
     eraser.volume = eraser.min_volume = eraser.min_feature_size = 1;
     eraser.feature_size = 4;
@@ -773,9 +771,7 @@ TEST_F(WetLayers, AreErasedAsWideAsThePaintersEraserIs)
     const auto before = seen();
     ASSERT_GT(before, 5000);
 
-    BrushVariant eraser = PlainBrush();
-    eraser.dab_type = DabType::Eraser;
-    eraser.pen_type = PaintMethod::Eraser;
+    BrushVariant eraser = PlainEraser();
     eraser.radius = 10;
     eraser.volume = eraser.min_volume = eraser.min_feature_size = 1;
     Use(eraser);
