@@ -126,8 +126,9 @@ HWND CreateWindowExW(uint32_t extended_style, const wchar_t* class_name, const w
     const SIZE desktop = screen_size();
     system.desktop.place = system.desktop.client = {0, 0, desktop.cx, desktop.cy};
 
-    auto* window = new NativeWindow;
-    system.live.insert(window);
+    auto made = std::make_unique<NativeWindow>();
+    system.live.insert(made.get()); // may find no memory
+    NativeWindow* const window = made.release();
     window->type = type;
     ++type->users;
     window->procedure = type->description.procedure;

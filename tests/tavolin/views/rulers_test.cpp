@@ -11,6 +11,7 @@
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_order.h"
+#include "tavolin/layers/layer_removal.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_creation.h"
@@ -286,8 +287,7 @@ TEST_F(RulersOnScreen, PointsAndSidesComeToGuidesWhereverTheyArePressed)
         const int16_t row = side ? 85 : 120;
         Drag({row, 149}, {row, 297});
         EXPECT_EQ(shape_extent_without_stroke(box).right, pixels(300)) << side;
-        take_layer_out(box);
-        box.Release();
+        remove_layer(document, &box, true);
     }
     new_tool(ToolKind::Brush);
 }
