@@ -24,7 +24,7 @@ void frisket_dispose(frisket* path)
 
 frisket* frisket_clone(const frisket& path)
 {
-    auto* copy = new frisket;
+    OwnedFrisket copy(new frisket);
     copy->flags = path.flags & ~frisket_flag::busy;
     copy->points = path.points;
     copy->bounds = path.bounds;
@@ -37,7 +37,7 @@ frisket* frisket_clone(const frisket& path)
     copy->name = path.name;
     copy->render_mode = path.render_mode;
     frisket_list_copy(copy->children, path.children);
-    return copy;
+    return copy.release();
 }
 
 void frisket_list_dispose(ListLink& list)

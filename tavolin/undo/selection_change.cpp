@@ -68,7 +68,6 @@ public:
     {
         frisket_list_copy(m_friskets, m_document.friskets);
     }
-    ~SelectionChange() override { frisket_list_dispose(m_friskets); }
 
     void Swap(bool, Rect&) override
     {
@@ -83,7 +82,7 @@ public:
 private:
     canvas& m_document;
     SelectionFlags m_flags;
-    ListHead m_friskets;
+    frisket_list m_friskets;
 };
 
 // What is selected in the rows of a picture, as runs: of one value, or of several that differ.

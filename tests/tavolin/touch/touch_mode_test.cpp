@@ -115,6 +115,7 @@ struct TouchSaving : DocumentOnScreen {
         dialog.Show();
         DataBinding::set_source_value("save-file-name", name);
         dialog.HandleResult("idSave");
+        dialog.UnloadLayout();
     }
 
     const std::string home = std::getenv("HOME") ? std::getenv("HOME") : "";

@@ -20,6 +20,7 @@ TEST_F(DocumentOnScreen, TheWelcomeBookMakesWayForAFile)
         });
     });
     answer_welcome_book_message(WPARAM(WelcomePage::Welcome), true);
+    screen.Advance(1); // what was to run after the event does
     screen.RunUntilIdle();
     EXPECT_FALSE(is_in_the_way);
     EXPECT_TRUE(open_documents().empty()) << "there is one to come";
