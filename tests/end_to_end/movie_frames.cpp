@@ -1,8 +1,7 @@
 // Works at random on the frames of movies and on the layers over them, and holds every stored frame against a simple
 // model of what it must look like. Says after which deeds a frame is wrong.
 //
-// usage: movie_frames [ROWS [SEED]]     of 60 deeds, in each kind of coloured frames; a wrong one is made again by "1
-// SEED"
+// usage: movie_frames [ROWS [SEED]]     of 60 deeds, in three kinds of frames; a wrong one is made again by "1 SEED"
 #include "riplib/rip.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/canvas.h"
