@@ -120,11 +120,11 @@ cruiser* floater_at(const layer& holder, int place)
 bool reshape_layer(canvas& document, layer& old, const QuadOfBounds& shape, const QuadResamplingOptions& options)
 {
     const transform_quad quad = shape(old.bounds);
+    const int current_floater = place_in(old, document.current_layer);
+    const bool has_room = old.bounds != painted_bounds(document, old); // which is reshaped, too
     layer* const made = reshaped_layer(document, old, quad, options);
     if (!made)
         return false;
-    const int current_floater = place_in(old, document.current_layer);
-    const bool has_room = old.bounds != painted_bounds(document, old); // which is reshaped, too
     put_in_place_of(document, old, *made);
     if (has_room)
         extend_layer(*made, within_picture_size(quad_bounds(quad)));
