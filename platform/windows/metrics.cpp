@@ -3,12 +3,20 @@
 #include "platform/screen/screen.h"
 #include "platform/windows/window.h"
 
+#include <cstdlib>
+
 namespace
 {
 // Hands don't come down twice on the same place.
 int double_click_reach(PenDevice device)
 {
     return device == PenDevice::Touch ? 24 : device == PenDevice::Pen ? 10 : 4;
+}
+
+// Nor do they keep still while they are down.
+int drift_of_click(PenDevice device)
+{
+    return device == PenDevice::Touch ? 12 : device == PenDevice::Pen ? 8 : 4;
 }
 } // namespace
 
@@ -32,6 +40,8 @@ int GetSystemMetrics(int which)
     case SM_CXDOUBLECLK:
     case SM_CYDOUBLECLK:
         return theme::scaled(double_click_reach(latest_pen_sample().device));
+    case SM_CXDRAG:
+        return theme::scaled(drift_of_click(latest_pen_sample().device));
     case SM_CYCAPTION:
     case SM_CYSMCAPTION:
         return theme::scaled(theme::caption_height);
@@ -46,4 +56,10 @@ int GetSystemMetrics(int which)
     default:
         return 0;
     }
+}
+
+bool slips(int across, int down)
+{
+    const int reach = GetSystemMetrics(SM_CXDRAG);
+    return std::abs(across) <= reach && std::abs(down) <= reach;
 }

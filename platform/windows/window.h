@@ -276,7 +276,9 @@ constexpr int SM_CXICON = 16;
 constexpr int SM_CYICON = 17;
 constexpr int SM_CXCURSOR = 18;
 constexpr int SM_CYCURSOR = 19;
+constexpr int SM_CXDRAG = 20; // no farther moves a click, in either direction
 int GetSystemMetrics(int which);
+bool slips(int across, int down); // whether a pointer that moved so far, in pixels, still clicks
 
 struct Monitor {
     RECT bounds, work_area;
