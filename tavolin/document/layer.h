@@ -36,7 +36,7 @@ struct layer : picture {
 
     uint32_t effects = 0; // how many changed all of it: frames of movies get it whole then
 
-    int16_t composite_method = 0; // 0 to 25
+    int16_t composite_method = 0; // a CombineMethod
     int16_t depth_method = 0;     // 0 to 3
     uint16_t opacity = 0;         // 0xFFFF opaque
 

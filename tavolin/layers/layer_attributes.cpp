@@ -1,5 +1,6 @@
 #include "tavolin/layers/layer_attributes.h"
 
+#include "riplib/combine_methods.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer.h"
@@ -110,7 +111,7 @@ struct MethodCommand {
     void (*set)(canvas& document, int16_t method);
 };
 constexpr MethodCommand method_commands[] = {
-    {"compositing_method", method_control, 26, 5, set_selected_layers_method},
+    {"compositing_method", method_control, method_count, 5, set_selected_layers_method},
     {"depth_compositing_method", depth_method_control, 4, 0, set_selected_layers_depth_method},
 };
 

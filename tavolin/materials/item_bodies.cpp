@@ -1,6 +1,7 @@
 #include "tavolin/materials/item_bodies.h"
 
 #include "bristlon/host/picture_database.h"
+#include "riplib/combine_methods.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/toolbox/record_fields.h"
@@ -199,7 +200,7 @@ bool store_image(const std::string& name, const ItemBody& bytes)
     body.picture->feathered = body.header[4] != 0;
     body.picture->opacity = uint16_t(std::clamp(body.header[5], 0, 0xFFFF));
     body.picture->feather = body.header[6];
-    body.picture->composite_method = int16_t(std::clamp(body.header[7], 0, 25));
+    body.picture->composite_method = int16_t(std::clamp(body.header[7], 0, method_count - 1));
     read_relief(bytes, body);
     return store_in_image_portfolio(*body.picture, name);
 }

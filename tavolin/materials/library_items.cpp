@@ -3,6 +3,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/bitmap.h"
 #include "platform/renderer/depth.h"
+#include "riplib/combine_methods.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/record_fields.h"
@@ -345,7 +346,7 @@ layer* load_image(const Loading& loading, const LibraryItemRecord& item, Point p
     made->name = TNxStringUTF8(utf8_to_w(item.name));
     take_attributes(item, *made);
     if (loading.library.GetType() == AttrLibrary::portfolio_type)
-        made->composite_method = std::clamp<int16_t>(item.third, 0, 25);
+        made->composite_method = std::clamp<int16_t>(item.third, 0, method_count - 1);
     const Point corner = {made->content_v, made->content_h};
     read_tiles(loading.library, item, item.tiles, made->pixels, corner);
     read_relief(loading.library, item, *made, corner);

@@ -1,5 +1,6 @@
 #include "tavolin/shapes/shape_preferences.h"
 
+#include "riplib/combine_methods.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/base/toolbox/resource_records.h"
@@ -13,7 +14,6 @@ namespace
 
 constexpr OSType record_type = 'SHPF';
 constexpr int16_t record_id = 1;
-constexpr int last_method = 25;
 
 struct DrawingFlag {
     bool ShapePreferences::*setting;
@@ -104,7 +104,7 @@ void take_default_shape(const Record& record, shape& taking)
 {
     taking.flags = get_native<uint32_t>(record, kShapeFlags);
     for (const int shift : {shape_flag::fill_method_shift, shape_flag::stroke_method_shift})
-        if (int(taking.flags >> shift & 0x3F) > last_method)
+        if (int(taking.flags >> shift & 0x3F) >= method_count)
             taking.flags &= ~(0x3Fu << shift);
     if (!(taking.flags & (shape_flag::filled | shape_flag::stroked)))
         taking.flags |= shape_flag::filled;

@@ -1,6 +1,7 @@
 #include "tavolin/shapes/shape_record.h"
 
 #include "nxcore/strings/characters.h"
+#include "riplib/combine_methods.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/shape.h"
 
@@ -25,7 +26,6 @@ constexpr uint32_t segment_kind_bits = 0xF0000;
 constexpr uint32_t cubic_segment = 0x10000;
 
 constexpr uint32_t method_bits = 0x3F;
-constexpr uint32_t last_method = 25;
 
 void add_text(BigEndianWriter& out, const std::string& text, size_t room)
 {
@@ -101,7 +101,7 @@ bool read_link(std::istream& stream, shape& object)
 uint32_t without_unknown_methods(uint32_t flags)
 {
     for (const int shift : {shape_flag::fill_method_shift, shape_flag::stroke_method_shift})
-        if ((flags >> shift & method_bits) > last_method)
+        if ((flags >> shift & method_bits) >= uint32_t(method_count))
             flags &= ~(method_bits << shift);
     return flags;
 }

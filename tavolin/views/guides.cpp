@@ -18,8 +18,10 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/edit_area.h"
+#include "tavolin/views/ruler_scale.h"
 #include "tavolin/views/rulers.h"
 
+#include <algorithm>
 #include <cmath>
 
 using theme::scaled;
@@ -167,7 +169,7 @@ private:
     canvas& m_document;
     const bool m_vertical;
     const int16_t m_unit =
-        m_document.ruler.unit >= kPixels && m_document.ruler.unit <= kPicas ? m_document.ruler.unit : int16_t(kPixels);
+        std::ranges::count(ruler_units, m_document.ruler.unit) ? m_document.ruler.unit : int16_t(kPixels);
     const double m_resolution = m_document.resolution > 0 ? double(m_document.resolution) : 72;
     double m_shown = 0; // the position, as the field has it
     EditControlHelper m_fields{Dialog()};

@@ -2,7 +2,6 @@
 
 #include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/theme.h"
-#include "tavolin/base/dialogs/units.h"
 #include "tavolin/document/canvas.h"
 
 #include <algorithm>

@@ -1,11 +1,15 @@
 #pragma once
 
 #include "nxcore/geometry/rect.h"
+#include "tavolin/base/dialogs/units.h"
 
 #include <cstdint>
 #include <vector>
 
 struct canvas;
+
+// What rulers measure in, row by row of their menu, whose texts stand in its resource.
+inline constexpr int16_t ruler_units[] = {kPixels, kInches, kCentimetres, kPoints, kPicas};
 
 // How the rulers of a document are divided at its present zoom. Numbers stay as far apart as they need to be read.
 struct RulerScale {

@@ -17,7 +17,9 @@
 #include "tavolin/views/guides.h"
 #include "tavolin/views/ruler_scale.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <string>
 
 using theme::scaled;
@@ -147,8 +149,10 @@ private:
 
     Request ItemHit(int16_t item, const EventRecord&) override
     {
-        if (item == unit_item && m_units.TrackClick())
+        if (item == unit_item && m_units.TrackClick() && size_t(m_row) <= std::size(ruler_units)) {
+            m_document.ruler.unit = ruler_units[m_row - 1];
             m_document.UpdateView();
+        }
         return Request::GoOn;
     }
 
@@ -162,7 +166,8 @@ private:
 
     canvas& m_document;
     const int16_t m_before;
-    PopupControl m_units{Dialog(), unit_item, unit_menu, m_document.ruler.unit};
+    int16_t m_row = int16_t(std::ranges::find(ruler_units, m_before) - std::begin(ruler_units) + 1);
+    PopupControl m_units{Dialog(), unit_item, unit_menu, m_row};
 };
 
 } // namespace

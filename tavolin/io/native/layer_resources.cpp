@@ -1,4 +1,5 @@
 #include "platform/toolbox/text.h"
+#include "riplib/combine_methods.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
@@ -259,7 +260,7 @@ int read_layer_parameters(RiffRecordReader& reader, cruiser& object)
     read_text_resource(reader, resource_type("UniN"), 0, object.name);
     if (auto* image = dynamic_cast<layer*>(&object)) {
         image->carried_value = get_native<uint32_t>(block, place_link);
-        image->composite_method = among(get_native<int16_t>(block, place_composite_method), 25);
+        image->composite_method = among(get_native<int16_t>(block, place_composite_method), method_count - 1);
         image->opacity = get_native<uint16_t>(block, place_opacity);
         image->depth_method = among(get_native<int16_t>(block, place_depth_method), 3);
         if (block[place_reference]) {

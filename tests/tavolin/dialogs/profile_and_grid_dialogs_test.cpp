@@ -5,6 +5,7 @@
 #include "tavolin/document/ruler_guides.h"
 #include "tavolin/upcalls/grid_dialog.h"
 #include "tavolin/views/guides.h"
+#include "tavolin/views/ruler_scale.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 namespace
@@ -68,6 +69,13 @@ TEST_F(GridDialogs, RefuseLinesWithoutSpaceBetweenThem)
 
 struct GuideDialogs : DocumentTest, ShippedDialogs {
 };
+
+TEST_F(GuideDialogs, KnowTheUnitOfEachRowOfTheRulersMenu)
+{
+    const MenuHandle menu = MacGetMenu(180);
+    EXPECT_EQ(size_t(CountMenuItems(menu)), std::size(ruler_units));
+    DisposeMenu(menu);
+}
 
 TEST_F(GuideDialogs, DeleteTheGuidesOfTheirDocumentWhicheverIsInFront)
 {

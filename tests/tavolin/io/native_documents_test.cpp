@@ -1,4 +1,5 @@
 #include "platform/renderer/impasto.h"
+#include "riplib/combine_methods.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/progress.h"
@@ -70,7 +71,7 @@ protected:
         made->origin_v = int16_t(area.top - made->content_v);
         made->name = name;
         made->opacity = 0x8000;
-        made->composite_method = 12;
+        made->composite_method = method_count - 1;
         for (int row = area.top; row < area.bottom; row++)
             made->pixels->pb_put(row - made->origin_v, area.left - made->origin_h, area.right - area.left,
                                  Noise(area.right - area.left).data());
@@ -159,7 +160,7 @@ TEST_F(NativeDocuments, ComeBackWithAllTheirLayers)
         auto& same = dynamic_cast<layer&>(*inside[0]);
         EXPECT_EQ(PixelsOf(same), PixelsOf(*inner));
         EXPECT_EQ(same.opacity, 0x8000);
-        EXPECT_EQ(same.composite_method, 12);
+        EXPECT_EQ(same.composite_method, method_count - 1);
         EXPECT_EQ(read->current_layer, &same);
     }
 }
@@ -664,6 +665,7 @@ TEST(ShapeRecords, ComeBackWithTheirChildren)
     outline->name = L"Oval";
     outline->link_url = L"link";
     outline->fill_color = 0x123456;
+    outline->flags |= uint32_t(method_count - 1) << shape_flag::fill_method_shift;
     outline->points = {{point_flag::corner, {1, 2}, {3, 4}, {5, 6}, {7, 8, 9}}};
     list_append(&outline->children, new shape);
     std::stringstream stream;
@@ -674,6 +676,7 @@ TEST(ShapeRecords, ComeBackWithTheirChildren)
     EXPECT_EQ(read->name, L"Oval");
     EXPECT_EQ(read->link_url, L"link");
     EXPECT_EQ(read->fill_color, 0x123456u);
+    EXPECT_EQ(read->FillMethod(), method_count - 1);
     EXPECT_EQ(read->points, outline->points);
     EXPECT_EQ(list_count(&read->children), 1);
     std::istringstream cut(stream.str().substr(0, 200));

@@ -1,6 +1,7 @@
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/layers/layer_script.h"
 
+#include "riplib/combine_methods.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
@@ -136,6 +137,13 @@ TEST_F(LayerScripts, ChooseHowReliefMeetsWhatLiesBelow)
     EXPECT_EQ(top->depth_method, 3) << "there is no such method";
     undo_last(false);
     EXPECT_EQ(top->depth_method, 0);
+}
+
+TEST_F(LayerScripts, ChooseTheLastMethodOfAll)
+{
+    set_current_layer(document.get(), top);
+    play_text("compositing_method " + std::to_string(method_count - 1) + "\n");
+    EXPECT_EQ(top->composite_method, method_count - 1);
 }
 
 TEST_F(LayerScripts, SayHowTransparencyCounts)

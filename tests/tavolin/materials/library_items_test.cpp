@@ -4,6 +4,7 @@
 
 #include "bristlon/wet/digital_wet.h"
 #include "platform/renderer/depth.h"
+#include "riplib/combine_methods.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/wet_paint.h"
@@ -42,7 +43,7 @@ TEST_F(LibraryItems, BringLayersBackWithTheirPixelsAndAttributes)
     layer* const saved = add_layer({10, 20, 171, 260}, 0x00336699); // 161 by 240: two by two tiles
     fill(*saved, {170, 259, 171, 260}, 0x80112233);
     saved->opacity = 0x8000;
-    saved->composite_method = 3;
+    saved->composite_method = method_count - 1;
 
     const auto library = Make(AttrLibrary::portfolio_type);
     ASSERT_TRUE(save_library_item(*library, *saved, "Leaf"));
@@ -58,7 +59,7 @@ TEST_F(LibraryItems, BringLayersBackWithTheirPixelsAndAttributes)
     const auto* const back = dynamic_cast<layer*>(loaded.get());
     ASSERT_NE(back, nullptr);
     EXPECT_EQ(back->opacity, 0x8000);
-    EXPECT_EQ(back->composite_method, 3);
+    EXPECT_EQ(back->composite_method, method_count - 1);
     EXPECT_EQ(back->bounds.left, 50);
     EXPECT_EQ(back->bounds.bottom, 261);
     EXPECT_EQ(PixelAt(*back, 50, 100), 0x00336699u);
