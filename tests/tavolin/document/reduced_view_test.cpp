@@ -1,4 +1,5 @@
 #include "platform/renderer/impasto.h"
+#include "riplib/combine_methods.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
@@ -52,7 +53,7 @@ TEST_F(ReducedViews, ShowTheMeansOfWhatIsSeenAtFullSize)
         [&] { Scribble(*any()); },
         [&] { Scribble(*any()); },
         [&] { any()->opacity = uint16_t(random()); },
-        [&] { any()->composite_method = int16_t(random() % 26); },
+        [&] { any()->composite_method = int16_t(random() % method_count); },
         [&] { any()->flags ^= cruiser_flag::hidden; },
         [&] { any()->masking_inverted ^= true; },
         [&] { any()->path_mode ^= true; },

@@ -8,6 +8,7 @@
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/layers/wet/impasto.h"
 
+#include "riplib/combine_methods.h"
 #include "riplib/picture_database.h"
 
 #include <omp.h>
@@ -93,7 +94,7 @@ TEST_F(ViewRendering, DoesNotDependOnTheNumberOfThreads)
 
 TEST_F(ViewRendering, AgreesWithFlattenedRows)
 {
-    for (int method = 0; method <= 25; ++method) {
+    for (int method = 0; method < method_count; ++method) {
         layer* object = add_layer({int16_t(10 * method), 20, 390, 580}, 0x40000000 | method * 0x070503);
         object->composite_method = int16_t(method);
         object->opacity = uint16_t(0xFFFF - method * 1500);
@@ -117,7 +118,7 @@ TEST_F(ViewRendering, ShowsLayersOfUnknownMethodsAsNormalOnes)
     layer* const unknown = add_layer({0, 0, 50, 50}, 0x80336699);
     uint32_t normal = 0;
     composite_row(document.get(), 20, 20, 1, &normal);
-    for (const int method : {-1, 7, 10, 16, 20, 26}) {
+    for (const int method : {-1, 7, 10, 16, 20, int(method_count)}) {
         unknown->composite_method = int16_t(method);
         uint32_t pixel = 0;
         composite_row(document.get(), 20, 20, 1, &pixel);
