@@ -43,7 +43,7 @@ TEST_F(LibraryItems, BringLayersBackWithTheirPixelsAndAttributes)
     layer* const saved = add_layer({10, 20, 171, 260}, 0x00336699); // 161 by 240: two by two tiles
     fill(*saved, {170, 259, 171, 260}, 0x80112233);
     saved->opacity = 0x8000;
-    saved->composite_method = method_count - 1;
+    saved->composite_method = 3;
 
     const auto library = Make(AttrLibrary::portfolio_type);
     ASSERT_TRUE(save_library_item(*library, *saved, "Leaf"));
@@ -59,11 +59,21 @@ TEST_F(LibraryItems, BringLayersBackWithTheirPixelsAndAttributes)
     const auto* const back = dynamic_cast<layer*>(loaded.get());
     ASSERT_NE(back, nullptr);
     EXPECT_EQ(back->opacity, 0x8000);
-    EXPECT_EQ(back->composite_method, method_count - 1);
+    EXPECT_EQ(back->composite_method, 3);
     EXPECT_EQ(back->bounds.left, 50);
     EXPECT_EQ(back->bounds.bottom, 261);
     EXPECT_EQ(PixelAt(*back, 50, 100), 0x00336699u);
     EXPECT_EQ(PixelAt(*back, 289, 260), 0x80112233u);
+}
+
+TEST_F(LibraryItems, KeepTheLastMethodOfAll)
+{
+    layer* const saved = add_layer({0, 0, 20, 20});
+    saved->composite_method = method_count - 1;
+    const auto library = Make(AttrLibrary::portfolio_type);
+    ASSERT_TRUE(save_library_item(*library, *saved, "Leaf"));
+    const Owned<cruiser> loaded(load_library_item(*library, "Leaf", {0, 0}));
+    EXPECT_EQ(dynamic_cast<layer&>(*loaded).composite_method, method_count - 1);
 }
 
 TEST_F(LibraryItems, KeepMembersOfGroupsHidden)
