@@ -318,11 +318,16 @@ private:
             m_opening = false;
             m_done = !m_list.Contains(message.pt);
             m_pressed = m_drags.out || m_drags.within ? cell : nothing;
+            m_pressed_at = message.pt;
             break;
         case WM_LBUTTONUP:
             if (std::exchange(m_opening, false) &&
                 contains(m_anchor, message.pt)) // also where the list covers its field
                 break;
+            if (m_pressed != nothing && slips(message.pt.x - m_pressed_at.x, message.pt.y - m_pressed_at.y)) {
+                Choose(m_pressed);
+                break;
+            }
             if (m_picture && m_drags.out && !m_list.Contains(message.pt)) {
                 m_answer = {m_pressed, nothing, true, message.pt};
                 m_done = true;
@@ -413,6 +418,7 @@ private:
     CellAnswer m_answer;
     bool m_opening = true;   // the press that opened the list goes on
     int m_pressed = nothing; // in the list, by a press of its own
+    POINT m_pressed_at = {};
     std::optional<DragPicture> m_picture;
     bool m_was_inside = false, m_done = false;
     uint32_t m_moved_on = 0;

@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
+#include "platform/windows/window.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/layer_outline.h"
@@ -214,7 +215,7 @@ void track_layer_marquee(canvas* document, const EventRecord& press)
         draw_band(document->view, band);
     }
     draw_band(document->view, band);
-    const int64_t least = int64_t(3) * document->InverseZoom();
+    const int64_t least = int64_t(GetSystemMetrics(SM_CXDRAG) + 1) * document->InverseZoom();
     if (int64_t(band.right) - band.left >= least || int64_t(band.bottom) - band.top >= least) {
         select_layers_in_rect(document, band, press.modifiers & shiftKey);
         record_chosen_layers(*document);

@@ -7,6 +7,7 @@
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
+#include "platform/windows/window.h"
 #include "tavolin/interface/drag_picture.h"
 #include "tavolin/palettes/custom_palette_changes.h"
 #include "tavolin/upcalls/ui_bindings.h"
@@ -66,7 +67,7 @@ public:
         std::optional<DragPicture> dragged;
         ShowPressed(true);
         while (follow_mouse(mouse)) {
-            ShowPressed(Holds(mouse));
+            ShowPressed(Holds(mouse) || (!dragged && slips(mouse.h - event.where.h, mouse.v - event.where.v)));
             if (!m_pressed && !dragged)
                 dragged.emplace(Button().picture, m_label);
             if (dragged)

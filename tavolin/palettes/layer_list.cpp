@@ -3,6 +3,7 @@
 #include "platform/drawing/control_parts.h"
 #include "platform/screen/region.h"
 #include "platform/toolbox/events.h"
+#include "platform/windows/window.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
@@ -25,7 +26,6 @@
 #include "tavolin/views/document_overlays.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <optional>
 
 namespace
@@ -145,7 +145,7 @@ void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std
         mode && !on_eye && select_layer_content(document, row.item, *mode))
         return;
     if (on_eye) {
-        DragEyes(*document, rows, pressed, place);
+        DragEyes(*document, rows, event.where, place);
         return;
     }
     m_is_pressed = true;
@@ -177,8 +177,9 @@ bool CFloThumbList::IsSecondClick(const EventRecord& event, const cruiser& item)
 }
 
 // A press on an eye, drawn over others, gives them all the state that the first one gets.
-void CFloThumbList::DragEyes(canvas& document, const std::vector<LayerRow>& rows, int pressed, const RECT& place)
+void CFloThumbList::DragEyes(canvas& document, const std::vector<LayerRow>& rows, Point press, const RECT& place)
 {
+    const int pressed = row_at(document, press.v, place);
     const bool shown = rows[size_t(pressed)].item->IsHidden();
     Point mouse;
     GetMouse(&mouse);
@@ -195,7 +196,7 @@ void CFloThumbList::DragEyes(canvas& document, const std::vector<LayerRow>& rows
     while (follow_mouse(mouse)) {
         const int v = std::clamp(int(mouse.v), int(place.top), int(place.bottom) - 1);
         const int at = std::clamp(row_at(document, v, place), 0, int(rows.size()) - 1);
-        if (at >= first && at <= last)
+        if ((at >= first && at <= last) || (first == last && slips(0, mouse.v - press.v)))
             continue;
         first = std::min(first, at);
         last = std::max(last, at);
@@ -311,18 +312,20 @@ bool CFloThumbList::OpenMenu(Point point, const RECT& place, const std::function
 void CFloThumbList::DragLayer(canvas& document, const LayerRow& dragged, Point pressed, const RECT& place,
                               const std::function<void()>& redraw)
 {
-    const int least_distance = theme::scaled(4);
     constexpr uint32_t ticks_a_row = 6; // while the mouse stands beyond the list
     Point mouse = pressed;
     const auto is_outside = [&] { return mouse.v < place.top || mouse.v >= place.bottom; };
     while (follow_mouse(mouse, is_outside() ? TickCount() + ticks_a_row : UINT32_MAX)) {
-        if (m_drop_row < 0 && std::abs(mouse.v - pressed.v) < least_distance)
+        if (m_drop_row < 0 && slips(0, mouse.v - pressed.v))
             continue;
         const std::vector<LayerRow> rows = listed_layers(document);
         if (is_outside())
             Scroll(mouse.v < place.top ? -1 : 1, place);
         const int v = std::clamp(int(mouse.v), int(place.top), int(place.bottom));
-        m_drop_row = std::clamp(row_at(document, v + layer_row_height() / 2, place), 0, int(rows.size()));
+        const int own = listed_row_index(document, dragged.item), half = layer_row_height() / 2;
+        m_drop_row = row_at(document, v, place) == own // it stays, also as the last one of its group
+                         ? own
+                         : std::clamp(row_at(document, v + half, place), 0, int(rows.size()));
         redraw();
     }
     const int row = std::exchange(m_drop_row, -1);

@@ -27,7 +27,7 @@ public:
 private:
     void KeepInRange(canvas& document, int rows, const RECT& place);
     void DrawDropLine(Graphics& graphics, const canvas& document, const RECT& list) const;
-    void DragEyes(canvas& document, const std::vector<LayerRow>& rows, int pressed, const RECT& place);
+    void DragEyes(canvas& document, const std::vector<LayerRow>& rows, Point press, const RECT& place);
     void DragLayer(canvas& document, const LayerRow& dragged, Point pressed, const RECT& place,
                    const std::function<void()>& redraw);
 

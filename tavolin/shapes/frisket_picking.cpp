@@ -212,10 +212,13 @@ std::optional<FrisketHandleHit> hit_frisket_handle(const picture& holder, TNxPoi
         const int64_t beyond = int64_t(place) - handle;
         return beyond > -half && beyond < half + window_pixel;
     };
+    const auto away = [point](double x, double y) { return std::hypot(point.x - x, point.y - y); };
     for_each_picked_item(holder.friskets, [&](const frisket& path) { // the topmost one comes last
+        const double from_middle = away((double(path.bounds.left) + path.bounds.right) / 2,
+                                        (double(path.bounds.top) + path.bounds.bottom) / 2);
         for (int handle = frisket_handle_count - 1; handle >= 0; --handle) {
             const TNxPoint place = frisket_handle(path.bounds, handle);
-            if (is_near(point.x, place.x) && is_near(point.y, place.y))
+            if (is_near(point.x, place.x) && is_near(point.y, place.y) && away(place.x, place.y) < from_middle)
                 hit = {handle, place};
         }
     });

@@ -5,6 +5,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_storage.h"
@@ -288,6 +289,21 @@ void record_point_selection(canvas& document)
 {
     record_script_opcode(scan_record.opcode);
     record_full_selection_path(document);
+}
+
+void follow_picked_points(canvas& document)
+{
+    const cruiser* const current = document.current_layer;
+    if (current && !holds_only_shapes(*current) && !has_selection_in(document))
+        return;
+    select_layers_by_points(document);
+    record_point_selection(document);
+}
+
+void leave_chosen_shapes(canvas& document)
+{
+    if (document.current_layer && holds_only_shapes(*document.current_layer))
+        clear_current_layer(&document, true);
 }
 
 void note_selected_points()

@@ -51,6 +51,12 @@ void narrow_selection_to_points(cruiser_group& group);
 void update_current_layer_from_selection(canvas& document); // after layers were selected one by one
 void record_point_selection(canvas& document);              // after the painter changed it
 
+// After a click or a band: the layers follow their points, and it is recorded. Where no point is selected, another kind
+// of layer stays chosen.
+void follow_picked_points(canvas& document);
+// What a click beside all shapes does; other layers stay chosen.
+void leave_chosen_shapes(canvas& document);
+
 // A recording may begin when points are selected already. It tells them ahead of the first thing that is done to them,
 // and goes on without them where they are not.
 void note_selected_points(); // as it begins

@@ -203,7 +203,7 @@ const ScriptCommands commands = {script_quick_curve_data};
 void add_quick_curve(canvas& document, std::span<const TNxPoint> samples)
 {
     if (samples.size() < fewest_points) {
-        clear_current_layer(&document, true);
+        leave_chosen_shapes(document);
         select_nothing(&document);
         deselect_all_points(document);
         return;

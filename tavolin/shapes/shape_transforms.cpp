@@ -293,7 +293,12 @@ int handle_at(const canvas& document, const Rect& frame, Point place)
     const Point corners[] = {in_window(left, bottom), in_window(left, top), in_window(right, top),
                              in_window(right, bottom)};
     const int reach = theme::scaled(4);
-    const auto is_near = [=](int h, int v) { return std::abs(place.h - h) <= reach && std::abs(place.v - v) <= reach; };
+    const double middle_h = (corners[0].h + corners[2].h) / 2.0, middle_v = (corners[0].v + corners[2].v) / 2.0;
+    const double from_middle = std::hypot(place.h - middle_h, place.v - middle_v);
+    const auto is_near = [=](int h, int v) { // what is small has room to be taken hold of, too
+        return std::abs(place.h - h) <= reach && std::abs(place.v - v) <= reach &&
+               std::hypot(place.h - h, place.v - v) < from_middle;
+    };
     for (int corner = 0; corner < 4; ++corner)
         if (is_near(corners[corner].h, corners[corner].v))
             return 2 * corner;

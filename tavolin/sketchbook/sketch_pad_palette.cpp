@@ -2,6 +2,7 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
+#include "platform/windows/window.h"
 #include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/interface/button_item.h"
@@ -110,7 +111,7 @@ public:
                     m_dragged = page;
                 next_row = TickCount() + row_time;
             }
-            const bool moved = PageAt(mouse, place) != page;
+            const bool moved = PageAt(mouse, place) != page && !slips(mouse.h - event.where.h, mouse.v - event.where.v);
             m_dragged = moved || m_dragged != none ? page : none;
             m_target = TargetAt(mouse, place);
             if (m_dragged != none)

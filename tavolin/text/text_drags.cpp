@@ -6,6 +6,7 @@
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
+#include "platform/windows/window.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
@@ -29,8 +30,7 @@ namespace
 {
 
 constexpr double full_turn = 2 * std::numbers::pi;
-constexpr int least_distance = 4; // window pixels, before a press is a drag
-constexpr int handle_reach = 10;  // window pixels at scale 1
+constexpr int handle_reach = 10; // window pixels at scale 1
 constexpr int16_t curve_point_step = 12;
 
 enum DragCursor : int16_t { kSkewUpright = 122, kSkewLevel = 123, kRotate = 217 };
@@ -77,7 +77,7 @@ bool follow_pointer(text_cruiser& layer, Point pressed, const Move& move)
     Point pointer = pressed;
     bool begun = false, changed = false;
     while (wait_click_or_drag(pointer) == MouseWait::Moved) {
-        begun |= std::abs(pointer.h - pressed.h) >= least_distance || std::abs(pointer.v - pressed.v) >= least_distance;
+        begun |= !slips(pointer.h - pressed.h, pointer.v - pressed.v);
         if (!begun)
             continue;
         const TextRedraw redraw(*layer.text);

@@ -58,11 +58,13 @@ int handle_at(const canvas& document, const transform_quad& frame, Point place)
                                  {kRight, false, 1},      {kBottom, false, 2}};
     const quad_handles handles = quad_to_window(frame, document);
     const int half = theme::scaled(3);
+    const auto away = [place](quad_point point) { return std::hypot(place.h - point.x, place.v - point.y); };
+    const double from_middle = away((handles.corners[0] + handles.corners[2]) * 0.5);
     for (const Spot& spot : in_order) {
         const quad_point centre = spot.is_corner ? handles.corners[spot.index] : handles.sides[spot.index];
         const int h = int(std::floor(centre.x)), v = int(std::floor(centre.y));
         const Rect square = {to_short(v - half), to_short(h - half), to_short(v + half + 1), to_short(h + half + 1)};
-        if (MacPtInRect(place, &square))
+        if (MacPtInRect(place, &square) && away(centre) < from_middle) // what is small can be taken hold of, too
             return spot.handle;
     }
     return -1;

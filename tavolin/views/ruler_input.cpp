@@ -3,6 +3,7 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
+#include "platform/windows/window.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/inverting_pen.h"
@@ -37,6 +38,8 @@ struct RulerDrag {
 
     DbryEditArea& area;
     canvas& document;
+    Point pressed_at = {}; // in the window
+    bool moves = false;    // it is no click any more
 };
 
 std::unique_ptr<RulerDrag>& current_drag()
@@ -199,6 +202,8 @@ bool ruler_mouse_down(const DocMouseEvent& event)
         press_on_corner(area, twice);
     else
         press_on_ruler(area, event, on_top, twice);
+    if (current_drag())
+        current_drag()->pressed_at = pointer;
     return true;
 }
 
@@ -220,7 +225,11 @@ bool ruler_mouse_move(const DocMouseEvent& event)
 {
     if (!ruler_is_dragged())
         return false;
-    current_drag()->Move(event);
+    RulerDrag& drag = *current_drag();
+    const Point now = event.WindowPoint();
+    drag.moves |= !slips(now.h - drag.pressed_at.h, now.v - drag.pressed_at.v);
+    if (drag.moves)
+        drag.Move(event);
     return true;
 }
 

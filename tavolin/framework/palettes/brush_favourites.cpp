@@ -5,6 +5,7 @@
 #include "platform/windows/controls.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
+#include "platform/windows/window.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/framework/core/attribute_numbers.h"
@@ -184,8 +185,8 @@ void Brush_MRU::DragOut(const Cell& cell)
 
 bool Brush_MRU::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRESULT& result)
 {
-    constexpr int tolerance = 5;
     const POINT place = message_point(l);
+    const bool stays = m_pressed_at && slips(place.x - m_pressed_at->x, place.y - m_pressed_at->y);
     result = 0;
     switch (message) {
     case WM_LBUTTONDOWN:
@@ -200,13 +201,12 @@ bool Brush_MRU::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRESU
         if (std::exchange(m_pressed_at, {}))
             ReleaseCapture();
         Invalidate();
-        if (pressed.part != Part::None && pressed == CellAt(place))
+        if (pressed.part != Part::None && (stays || pressed == CellAt(place)))
             Click(pressed);
         return true;
     }
     case WM_MOUSEMOVE:
-        if (m_pressed_at && m_pressed.part == Part::Favourite &&
-            (std::abs(place.x - m_pressed_at->x) > tolerance || std::abs(place.y - m_pressed_at->y) > tolerance)) {
+        if (m_pressed_at && m_pressed.part == Part::Favourite && !stays) {
             const Cell dragged = m_pressed;
             ReleaseCapture();
             DragOut(dragged);

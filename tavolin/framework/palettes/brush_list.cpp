@@ -4,6 +4,7 @@
 #include "platform/drawing/theme.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/messages.h"
+#include "platform/windows/window.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/variant_files.h"
@@ -181,7 +182,7 @@ void BrushList::DragChosen()
 
 bool BrushList::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result)
 {
-    constexpr int tolerance = 5;
+    const int tolerance = std::max(5, GetSystemMetrics(SM_CXDRAG));
     if (message == WM_LBUTTONDOWN)
         m_pressed_at = message_point(l);
     else if (message == WM_LBUTTONUP)

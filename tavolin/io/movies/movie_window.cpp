@@ -5,6 +5,7 @@
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/port_scopes.h"
+#include "platform/windows/window.h"
 #include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/document_colours.h"
@@ -167,10 +168,11 @@ public:
             return;
         const movie* const shown = current_movie();
         Point mouse = event.where;
+        const auto stays = [&] { return Holds(mouse) || slips(mouse.h - event.where.h, mouse.v - event.where.v); };
         while (follow_mouse(mouse))
-            movie_window()->FollowDrag(Holds(mouse) ? Point{-1, -1} : mouse);
+            movie_window()->FollowDrag(stays() ? Point{-1, -1} : mouse);
         const int target = movie_window()->EndDrag();
-        if (Holds(mouse))
+        if (stays())
             GoThere();
         else if (target >= 0 && CommandScope::Settle())
             move_movie_frame(shown->FrameOfSlot(m_slot), shown->FrameOfSlot(target));

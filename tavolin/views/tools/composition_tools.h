@@ -21,7 +21,9 @@ protected:
     virtual void Move(canvas& document, double across, double down) const = 0;
 
 private:
-    TNxPoint m_last; // of the pointer, in pixels of the picture
+    TNxPoint m_last;      // of the pointer, in pixels of the picture
+    Point m_pressed = {}; // in the window
+    bool m_moves = false; // it is no click any more
 };
 
 class CGoldenTool : public CGuideTool

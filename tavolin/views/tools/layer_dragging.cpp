@@ -3,6 +3,7 @@
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
+#include "platform/windows/window.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -32,6 +33,7 @@
 #include "tavolin/text/text_block.h"
 #include "tavolin/transforms/transform_handles.h"
 #include "tavolin/undo/memory_shortage.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/layer_marks.h"
@@ -49,14 +51,23 @@ namespace
 
 constexpr int16_t move_cursor = 224;
 constexpr int16_t copy_cursor = 402;
-constexpr int least_distance = 5;       // a press that moves less is a click
 constexpr int16_t out_of_sight = 16000; // where layers go while the pointer is outside their document
 
 DocumentView* target_view = nullptr;
 
-bool is_near(Point a, Point b, int distance)
+bool is_near(Point a, Point b)
 {
-    return std::abs(a.h - b.h) <= distance && std::abs(a.v - b.v) <= distance;
+    const int least_distance = std::max(5, GetSystemMetrics(SM_CXDRAG));
+    return std::abs(a.h - b.h) <= least_distance && std::abs(a.v - b.v) <= least_distance;
+}
+
+// Whether a press goes on as a drag. Else the button has been released.
+bool leaves_place(Point pressed)
+{
+    for (Point pointer = pressed; wait_click_or_drag(pointer) == MouseWait::Moved;)
+        if (!is_near(pointer, pressed))
+            return true;
+    return false;
 }
 
 canvas* document_in(const WindowRecord* window)
@@ -115,7 +126,7 @@ public:
         Point pointer = m_pressed;
         bool moved = false;
         while (wait_click_or_drag(pointer) == MouseWait::Moved) {
-            moved = moved || !is_near(pointer, m_pressed, least_distance);
+            moved = moved || !is_near(pointer, m_pressed);
             if (!moved)
                 continue;
             FindPlace(pointer);
@@ -327,6 +338,13 @@ void drag_layers(canvas* document, const EventRecord& press, const LayerDragOpti
 
     Point pressed = press.where;
     GlobalToLocal(&pressed);
+    std::optional<RecordedUndoGroup> one_step;
+    if (options.copy) {
+        constexpr int16_t duplicate_name = 96;
+        if (!leaves_place(pressed)) // a click copies nothing
+            return;
+        one_step.emplace(*document, duplicate_name);
+    }
     const PickedLayer held = take_hold(document, press, pressed, options);
     if (held.text_shadow)
         drag_text_shadow(static_cast<text_cruiser&>(*held.layer), press);

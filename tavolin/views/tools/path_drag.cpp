@@ -1,6 +1,7 @@
 #include "tavolin/views/tools/path_drag.h"
 
 #include "platform/toolbox/windows.h"
+#include "platform/windows/window.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/rects.h"
@@ -180,6 +181,8 @@ void PathDrag::Start(const DocMouseEvent& event, Kind kind, const TNxRect& frame
 {
     m_area = event.editArea;
     m_kind = kind;
+    m_moves = false;
+    m_pressed = event.WindowPoint();
     m_start = snapped_place(event);
     m_held.reset();
     m_frame = frame;
@@ -257,8 +260,12 @@ void PathDrag::Move(const DocMouseEvent& event)
 {
     if (event.editArea != m_area)
         return;
+    const Point now = event.WindowPoint();
+    m_moves |= !slips(now.h - m_pressed.h, now.v - m_pressed.v);
+    if (!m_moves && (m_kind == Kind::Paths || m_kind == Kind::Mask))
+        return;
     EnterLibrary(m_kind == Kind::Paths && selections_palette_contains(screen_point(event)));
-    const TNxPoint to = m_held ? m_held->PlaceAt(event.WindowPoint()) : snapped_place(event);
+    const TNxPoint to = m_held ? m_held->PlaceAt(now) : snapped_place(event);
     Draw(*m_area);
     switch (m_kind) {
     case Kind::Paths:
@@ -293,7 +300,7 @@ void PathDrag::End(const DocMouseEvent& event)
     if (m_kind == Kind::Paths && selections_palette_contains(screen_point(event))) {
         save_paths_to_library();
     } else if (m_kind == Kind::Picking) {
-        const Fixed least = 3 * document->InverseZoom();
+        const Fixed least = (GetSystemMetrics(SM_CXDRAG) + 1) * document->InverseZoom();
         if (m_frame.GetWidth() >= least || m_frame.GetHeight() >= least)
             pick_friskets_in_rect(document->friskets, m_frame, true); // without Shift the press let all go
         update_last_effect_items();

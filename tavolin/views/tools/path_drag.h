@@ -57,6 +57,8 @@ private:
     bool m_copies = false;
     bool m_over_library = false;
     bool m_whole_pixels = false; // a rectangle stays one
+    bool m_moves = false;        // it is no click any more
+    Point m_pressed = {};        // in the window
     TNxPoint m_start;
     std::optional<HeldHandle> m_held; // while something is scaled
     TNxRect m_frame;                  // as it was

@@ -1,10 +1,12 @@
 #include "tavolin/views/tools/perspective_grid_tool.h"
 
+#include "platform/windows/window.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
 
 #include <cstdlib>
+#include <utility>
 
 namespace Tools
 {
@@ -34,15 +36,17 @@ void CPerspectiveGridTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
     m_dragged = PartAt(event);
-    m_pointer = event.WindowPoint();
+    m_pressed = m_pointer = event.WindowPoint();
+    m_moves = false;
     painted = m_dragged != Part::None;
 }
 
 void CPerspectiveGridTool::MouseMove(const DocMouseEvent& event)
 {
-    if (m_dragged == Part::None || event.WindowPoint() == m_pointer) // the press may be some pixels beside the part
+    const Point now = event.WindowPoint();
+    m_moves |= !slips(now.h - m_pressed.h, now.v - m_pressed.v);
+    if (m_dragged == Part::None || !m_moves || std::exchange(m_pointer, now) == now)
         return;
-    m_pointer = event.WindowPoint();
     const Point point = event.PicturePoint();
     PerspectiveGrid grid = current_grid().perspective_grid;
     if (m_dragged == Part::Corner || m_dragged == Part::BaseLine)

@@ -23,7 +23,9 @@ private:
     static Part PartAt(const DocMouseEvent& event);
 
     Part m_dragged = Part::None;
-    Point m_pointer = {}; // in the window, where it was last
+    Point m_pressed = {}; // in the window, maybe some pixels beside the part
+    Point m_pointer = {}; // where it was last
+    bool m_moves = false; // it is no click any more
 };
 
 } // namespace Tools

@@ -39,9 +39,8 @@ void set_mode_cursor(ToolKind tool, SelectionMode mode)
 // No more than a hand shakes during a click.
 bool is_click(const canvas& document, float width, float height)
 {
-    constexpr int shaky_hand = 4; // pixels of the window
     const int zoom = view_zoom_in_factor(document.view);
-    const float least = float(std::max(zoom, shaky_hand)) * float(document.InverseZoom()) / 65536;
+    const float least = float(std::max(zoom, GetSystemMetrics(SM_CXDRAG))) * float(document.InverseZoom()) / 65536;
     return width <= least && height <= least;
 }
 

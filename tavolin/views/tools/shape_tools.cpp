@@ -1,6 +1,8 @@
 #include "tavolin/views/tools/shape_tools.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/toolbox/windows.h"
+#include "platform/windows/window.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/guide_snapping.h"
@@ -161,7 +163,7 @@ TNxPoint CShapeTool::PlaceOf(const DocMouseEvent& event)
 bool CShapeTool::IsStillClick(const DocMouseEvent& event) const
 {
     constexpr uint32_t short_time = 30; // ticks
-    constexpr int near = 7;
+    const int near = theme::scaled(7);
     const Point from = m_press.WindowPoint(), to = event.WindowPoint();
     return event.when - m_press.when < short_time && std::abs(to.h - from.h) < near && std::abs(to.v - from.v) < near;
 }
@@ -220,8 +222,7 @@ std::unique_ptr<OutlineDrag> CShapeTool::SelectAt(const DocMouseEvent& event, bo
             drags = shape_all_points_selected(*target);
         }
     }
-    select_layers_by_points(document);
-    record_point_selection(document);
+    follow_picked_points(document);
     show_selected_points(document);
     if (!target && !anchor) {
         m_line.Begin(*event.editArea);
@@ -245,18 +246,16 @@ std::unique_ptr<OutlineDrag> CShapeTool::SelectPointAt(canvas& document, TNxPoin
 
 void CShapeTool::EndMarquee(const DocMouseEvent& event)
 {
-    constexpr int least = 3; // pixels of the window
     canvas& document = *m_line.Area()->GetPicture();
     m_line.End();
     const Point from = m_press.WindowPoint(), to = event.WindowPoint();
-    if (std::abs(to.h - from.h) < least && std::abs(to.v - from.v) < least)
+    if (slips(to.h - from.h, to.v - from.v))
         return;
     TNxRect area;
     area.PtToRect(document.WindowToPictureFixed(from), document.WindowToPictureFixed(to));
     (m_marquee_takes_shapes ? marquee_select_shapes : marquee_select_points)(document, area,
                                                                              event.modifiers & shiftKey);
-    select_layers_by_points(document);
-    record_point_selection(document);
+    follow_picked_points(document);
 }
 
 std::unique_ptr<OutlineDrag> CShapePenTool::BeginDrag(const DocMouseEvent& event)
@@ -308,8 +307,20 @@ void CQuickCurveTool::MouseUp(const DocMouseEvent& event)
     painted = false;
     canvas& document = *m_line.Area()->GetPicture();
     m_line.End();
+    if (IsStillClick(event) && StaysAtPress(document))
+        m_samples.resize(1);
     add_quick_curve(document, std::exchange(m_samples, {}));
     CTool::MouseUp(event);
+}
+
+// Small curves end where they began, too, but have been farther away.
+bool CQuickCurveTool::StaysAtPress(const canvas& document) const
+{
+    const int64_t reach = int64_t(GetSystemMetrics(SM_CXDRAG)) * document.InverseZoom();
+    const TNxPoint first = m_samples.front();
+    return std::ranges::all_of(m_samples, [=](TNxPoint place) {
+        return std::abs(int64_t(place.x) - first.x) <= reach && std::abs(int64_t(place.y) - first.y) <= reach;
+    });
 }
 
 void CQuickCurveTool::CancelStroke()
@@ -391,7 +402,8 @@ void CNewShapeTool::MouseMove(const DocMouseEvent& event)
     }
     if (event.editArea != m_line.Area())
         return;
-    if (event.WindowPoint() == m_pressed) { // or back there: then nothing is drawn
+    const Point now = event.WindowPoint();
+    if (slips(now.h - m_pressed.h, now.v - m_pressed.v)) { // or back there: then nothing is drawn
         m_area = {};
         m_line.Move({});
         return;
@@ -418,7 +430,7 @@ void CNewShapeTool::MouseUp(const DocMouseEvent& event)
     if (drawn)
         new_shape_from_rect(document, m_area, Kind() == ToolKind::ShapeOval ? ShapeKind::Oval : ShapeKind::Rectangle);
     else
-        clear_current_layer(&document, true);
+        leave_chosen_shapes(document);
     set_cursor(cursor_arrow);
     CTool::MouseUp(event);
 }

@@ -109,6 +109,8 @@ protected:
     std::unique_ptr<OutlineDrag> BeginDrag(const DocMouseEvent& event) override;
 
 private:
+    bool StaysAtPress(const canvas& document) const;
+
     std::vector<TNxPoint> m_samples; // while a line is being drawn
     Point m_last = {};               // accepted place of the window
     uint32_t m_last_time = 0;

@@ -422,7 +422,11 @@ void CTransformTool::Drag(const DocMouseEvent& event)
     const quad_point beside = PictureAt(pointer) - drag.start;
     const CurrentPort port(m_area->GetWindow());
     m_dragging = true;
+    bool moves = drag.grip != TransformDrag::Grip::Inside; // handles are pulled by single pixels, too
     while (wait_click_or_drag(pointer) == MouseWait::Moved) {
+        moves |= !slips(pointer.h - event.WindowPoint().h, pointer.v - event.WindowPoint().v);
+        if (!moves)
+            continue;
         const uint32_t keys = current_modifiers();
         drag.now = PictureAt(pointer) - beside;
         drag.constrained = keys & shiftKey;

@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
+#include "platform/windows/window.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/rects.h"
@@ -18,7 +19,7 @@ namespace Tools
 namespace
 {
 
-constexpr int click_distance = 3;
+constexpr int click_distance = 3; // of pushes, which may be short: the picture would jump back
 constexpr uint32_t click_ticks = 30;
 
 enum DragCursor : int16_t { kMarqueeCursor = 2, kRotateCursor = 140, kPanCursor = 205 };
@@ -107,8 +108,7 @@ public:
         const Point to = event.WindowPoint();
         const Point from = m_start.WindowPoint();
         m_pointer = to;
-        if (!m_marquee && !m_has_zoomed &&
-            std::max(std::abs(to.h - from.h), std::abs(to.v - from.v)) > click_distance) {
+        if (!m_marquee && !m_has_zoomed && !slips(to.h - from.h, to.v - from.v)) {
             m_marquee = true;
             set_cursor(kMarqueeCursor, true);
         } else if (m_marquee)

@@ -172,6 +172,38 @@ TEST_F(LayersOnScreen, ChangePlacesWhenDragged)
     EXPECT_EQ(RowItem(0), lower);
 }
 
+TEST_F(LayersOnScreen, StayInTheirGroupsWhenClicksSlip)
+{
+    cruiser_group* const group = new_cruiser_group();
+    group->open = true;
+    put_layer(*group, top_of(*document));
+    put_layer(*upper, top_of(*group));
+    HandleEvents();
+    const POINT middle = InRow(1, name), edge = {middle.x, middle.y + 17}, next = InRow(2, name);
+    screen.Drag({middle.x, middle.y + 8}, {middle.x, middle.y + 15});
+    HandleEvents();
+    EXPECT_EQ(upper->holder, group);
+    screen.Drag(edge, {edge.x, edge.y + 4});
+    HandleEvents();
+    EXPECT_EQ(upper->holder, group);
+    screen.MoveMouse(middle.x, middle.y);
+    screen.PressButton(VK_LBUTTON);
+    screen.MoveMouse(next.x, next.y);
+    screen.MoveMouse(edge.x, edge.y);
+    screen.ReleaseButton(VK_LBUTTON);
+    HandleEvents();
+    EXPECT_EQ(upper->holder, group) << "brought back";
+    screen.Drag(middle, {next.x, next.y - 8});
+    HandleEvents();
+    EXPECT_EQ(upper->holder, document) << "dragged out";
+
+    const POINT eye_edge = {left + eye, 50 + 38 - 2};
+    screen.Drag(eye_edge, {eye_edge.x, eye_edge.y + 4});
+    HandleEvents();
+    EXPECT_TRUE(group->IsHidden());
+    EXPECT_FALSE(upper->IsHidden());
+}
+
 TEST_F(LayersOnScreen, AreCopiedAsATransformLeavesThem)
 {
     ClickRow(0, name);

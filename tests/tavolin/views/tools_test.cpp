@@ -353,8 +353,8 @@ TEST_F(ToolsInWindow, DragTheCornersAndLinesOfThePerspectiveGrid)
     EXPECT_NEAR(grid.vanishing_v, 120, 1);
     EXPECT_NEAR(grid.vanishing_h, 350, 1);
     set_view_scale(0x2000, Area());
-    Drag({120 - 8 * 8, 40}, {80, 40}); // 8 pixels of the window above it
-    EXPECT_NEAR(grid.vanishing_v, 80, 8);
+    Drag({120 - 8 * 8, 40}, {160, 40}); // 8 pixels of the window above it
+    EXPECT_NEAR(grid.vanishing_v, 160, 8);
     toggle_perspective_grid();
     EXPECT_FALSE(perspective_grid_is_shown());
 

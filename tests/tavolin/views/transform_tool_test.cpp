@@ -78,6 +78,14 @@ TEST_F(TransformTool, MovesAndScalesUntilThePainterAgreesOrNot)
     EXPECT_EQ(Bounds().right, 200);
 }
 
+TEST_F(TransformTool, MovesNothingWithAClickThatSlips)
+{
+    const size_t steps = document->history.undo.size();
+    Drag({110, 110}, {113, 114});
+    Tool().EnterKey();
+    EXPECT_EQ(document->history.undo.size(), steps);
+}
+
 TEST_F(TransformTool, LeavesANewLayerRoomAllOverThePicture)
 {
     new_tool(ToolKind::Brush);

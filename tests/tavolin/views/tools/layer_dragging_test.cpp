@@ -61,7 +61,7 @@ struct LayerDragging : DocumentTest, ToolboxSession {
     }
 
     // From one picture point to another. A busy program sees it all only after the release.
-    void Drag(Point from, Point to, bool is_busy = false)
+    void Drag(Point from, Point to, bool is_busy = false, const LayerDragOptions& options = {})
     {
         screen.Drag({window_content.left + from.h, window_content.top + from.v},
                     {window_content.left + to.h, window_content.top + to.v});
@@ -71,7 +71,7 @@ struct LayerDragging : DocumentTest, ToolboxSession {
         press.when = time += 1000; // no double click
         for (int inputs = is_busy ? 10 : 0; inputs > 0; --inputs)
             screen_back_end().FetchInput();
-        drag_layers(document.get(), press, {});
+        drag_layers(document.get(), press, options);
         GetNextEvent(mUpMask, &press);
     }
 
@@ -115,6 +115,20 @@ TEST_F(LayerDragging, AClickMovesNothing)
     Drag({50, 50}, {53, 52});
     EXPECT_EQ(moved->bounds.top, 20);
     EXPECT_EQ(newest_undo_entry(document.get()), nullptr);
+}
+
+TEST_F(LayerDragging, ACopyComesAndGoesInOneStep)
+{
+    Drag({50, 50}, {53, 52}, false, {.copy = true});
+    EXPECT_EQ(list_count(&document->members), 1) << "a click copies nothing";
+    for (const bool is_busy : {false, true}) {
+        Drag({50, 50}, {90, 60}, is_busy, {.copy = true});
+        ASSERT_EQ(list_count(&document->members), 2);
+        EXPECT_EQ(document->current_layer->bounds.top, 60);
+        undo_last(false);
+        EXPECT_EQ(list_count(&document->members), 1);
+        EXPECT_EQ(moved->bounds.top, 20);
+    }
 }
 
 TEST_F(LayerDragging, OutsideEveryDocumentItMovesNothing)
