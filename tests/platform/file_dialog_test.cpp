@@ -198,11 +198,16 @@ namespace
 {
 constexpr int first_line = -1; // of the list
 
-// Presses what it is told of the file dialog that is open, one after the other.
-void click_in_dialog(MemoryScreen& screen, std::vector<int> items)
+// Presses what it is told of the file dialog that is open, one after the other, and types the name after it.
+void click_in_dialog(MemoryScreen& screen, std::vector<int> items, std::wstring typed = {})
 {
-    screen.WhenWaiting([&screen, items = std::move(items), next = size_t(0)]() mutable {
+    screen.WhenWaiting([&screen, items = std::move(items), typed = std::move(typed), next = size_t(0)]() mutable {
         const HWND dialog = FindWindowExA(nullptr, nullptr, "PlatformDialog", nullptr);
+        if (next == items.size() && !typed.empty()) {
+            screen.TypeText(std::exchange(typed, {}));
+            screen.TypeKey(VK_RETURN, L"\r");
+            return true;
+        }
         if (next >= items.size() || !dialog)
             return false;
         const HWND list = FindWindowExA(dialog, nullptr, "PlatformFileList", nullptr);
@@ -230,6 +235,62 @@ TEST_F(FileDialogs, AChosenFolderCountsMoreThanTheNameWhicheverButtonIsPressed)
     click_in_dialog(screen, {first_line, IDOK, IDOK});
     ASSERT_TRUE(saved.Run());
     EXPECT_EQ(saved.Path(), Path("Old/second.png"));
+}
+
+TEST_F(FileDialogs, WhatIsTypedAfterAClickIsTheName)
+{
+    constexpr int places = 100, up = 101, path = 102, type = 106, option = 117, check = 200;
+    const struct {
+        std::vector<int> clicks;
+        const char* saved;
+    } cases[] = {{{places}, "Old/New/pears.png"},
+                 {{up}, "pears.png"},
+                 {{first_line, first_line}, "Old/New/pears.png"},
+                 {{path, path}, "Old/pears.png"}, // opened and closed
+                 {{type, type}, "Old/pears.png"},
+                 {{option, option}, "Old/pears.png"},
+                 {{check}, "Old/pears.png"}};
+    fs::create_directories(root / "files/Old/New/Inner");
+    dialog.save = true;
+    dialog.name = L"sea";
+    dialog.folder = Path("Old");
+    dialog.places = {{L"New", Path("Old/New")}};
+    dialog.filters = {{L"Pictures", L"*.png"}, {L"Photoshop", L"*.psd"}};
+    dialog.options = {{{L"Best", L"Poor"}}};
+    dialog.checks = {{L"Uncompressed", false, {}, {}}};
+    for (const auto& [clicks, saved] : cases) {
+        FileDialog asked = dialog;
+        click_in_dialog(screen, clicks, L"pears");
+        ASSERT_TRUE(asked.Run());
+        EXPECT_EQ(asked.Path(), Path(saved)) << clicks.front();
+        EXPECT_EQ(asked.options[0].selected, 0);
+    }
+}
+
+TEST_F(FileDialogs, AChosenFolderStillCountsAfterAnotherClick)
+{
+    dialog.save = true;
+    dialog.name = L"sea";
+    dialog.checks = {{L"Uncompressed", false, {}, {}}};
+    click_in_dialog(screen, {first_line, 200, IDOK, IDOK});
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(dialog.Path(), Path("Old/sea.png"));
+}
+
+TEST_F(FileDialogs, SpacesAfterANameAndATypeWithoutOneAreNoNames)
+{
+    dialog.save = true;
+    dialog.name = L"sea";
+    queue_answer(Question::Alert, {IDOK, {}});
+    for (const wchar_t* const typed : {L".png", L"  ", L"cloud.png "}) {
+        screen.PressKey(VK_CONTROL);
+        screen.TypeKey('A');
+        screen.ReleaseKey(VK_CONTROL);
+        screen.TypeText(typed);
+        screen.TypeKey(VK_RETURN, L"\r");
+    }
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(dialog.Path(), Path("cloud.png"));
 }
 
 TEST_F(FileDialogs, TheProposedNameStaysWhenAFolderIsTyped)

@@ -92,42 +92,46 @@ protected:
             break;
         case IDOK:
             Accept();
+            TypeAfterClick(id);
             break;
         case up_id:
             GoUp();
+            TypeAfterClick(id);
             break;
         case new_folder_id:
             MakeFolder();
+            TypeNext();
             break;
         case places_id:
             if (event == LBN_SELCHANGE)
                 GoTo(m_places[size_t(SendMessage(Item(places_id), LB_GETCURSEL, 0, 0))].path);
+            if (GetKeyState(VK_LBUTTON) & 0x8000)
+                TypeNext();
             break;
         case path_id:
             if (event == CBN_SELCHANGE)
                 GoTo(m_ancestors[size_t(SendMessage(Item(path_id), CB_GETCURSEL, 0, 0))]);
+            TypeAfterList(id, event);
             break;
         case type_id:
             if (event == CBN_SELCHANGE)
                 ChooseFilter(int(SendMessage(Item(type_id), CB_GETCURSEL, 0, 0)));
+            TypeAfterList(id, event);
             break;
         case list_id:
-            if (event == LBN_DBLCLK)
-                Accept();
-            else if (event == FileList::name_begun)
-                GoOnTyping(List().Begun());
-            else
-                TakeSelection();
+            ListCommand(event);
             break;
         case name_id:
-            if (event == EN_SETFOCUS)
+            if (event == EN_SETFOCUS || (event == EN_CHANGE && GetFocus() == Item(name_id)))
                 m_folder_chosen = false;
             break;
         default:
             if (id >= first_extra_id && size_t(id - first_extra_id) < m_wanted.extra_buttons.size())
                 End(id);
             else if (id >= first_check_id && size_t(id - first_check_id) < m_checks.size())
-                m_checks[size_t(id - first_check_id)].checked = SendMessage(Item(id), BM_GETCHECK, 0, 0) != 0;
+                TakeCheck(id);
+            else if (id >= first_option_id)
+                TypeAfterList(id, event);
             break;
         }
     }
@@ -221,6 +225,51 @@ private:
         return place;
     }
     FileList& List() const { return FileList::Of(Item(list_id)); }
+
+    void ListCommand(int event)
+    {
+        if (event == FileList::name_begun)
+            return GoOnTyping(List().Begun());
+        if (event != LBN_DBLCLK)
+            return TakeSelection();
+        Accept();
+        if (m_wanted.save)
+            TypeNext();
+    }
+
+    void TakeCheck(int id)
+    {
+        m_checks[size_t(id - first_check_id)].checked = SendMessage(Item(id), BM_GETCHECK, 0, 0) != 0;
+        TypeAfterClick(id);
+    }
+
+    // Whoever has clicked somewhere types the name next. A folder that was chosen in the list still counts.
+    void TypeNext()
+    {
+        const bool chosen = m_folder_chosen;
+        SetFocus(m_wanted.save ? Item(name_id) : Item(list_id));
+        SelectProposedName();
+        m_folder_chosen = chosen;
+    }
+
+    // Whoever presses a button by keys goes on from there.
+    void TypeAfterClick(int id)
+    {
+        POINT mouse{};
+        RECT button{};
+        GetCursorPos(&mouse);
+        GetWindowRect(Item(id), &button);
+        if (GetFocus() == Item(id) && contains(button, mouse))
+            TypeNext();
+    }
+
+    // A list that closes tells that first, and then the choice.
+    void TypeAfterList(int id, int event)
+    {
+        const bool has_keys = GetFocus() == Item(id);
+        if ((event == CBN_CLOSEUP && has_keys) || (event == CBN_SELCHANGE && !has_keys))
+            TypeNext();
+    }
 
     void MakeControls()
     {
@@ -437,11 +486,15 @@ private:
         const FolderEntry* entry = List().Selected();
         if (entry && entry->folder && (m_folder_chosen || GetFocus() == Item(list_id))) {
             GoTo(m_folder + entry->name);
-            List().SelectFirst();
-            TakeHighlighted();
+            if (!m_wanted.save) {
+                List().SelectFirst();
+                TakeSelection();
+            }
             return;
         }
-        const std::wstring text = GetWindowText(Item(name_id));
+        std::wstring text = GetWindowText(Item(name_id));
+        if (m_wanted.save || !file_exists(typed_path(text, m_folder)))
+            text.erase(text.find_last_not_of(L' ') + 1); // it came with a name that was pasted
         if (text.empty())
             return;
         std::wstring path = typed_path(text, m_folder);
@@ -487,6 +540,11 @@ private:
         file = name_for_filter(file, m_wanted.filters, m_filter);
         if (file.find(L'.') == std::wstring::npos && !m_wanted.default_extension.empty())
             file += L"." + m_wanted.default_extension;
+        if (file.rfind(L'.') == 0) { // a type without a name
+            Complain(L"Type a name before “" + file + L"”.");
+            SendMessage(Item(name_id), EM_SETSEL, 0, 0); // there it goes
+            return false;
+        }
         if (folder_exists(in_folder + file)) {
             Complain(L"“" + file + L"” is a folder.");
             return false;
