@@ -71,7 +71,8 @@ public:
             Close(false);
             break;
         case WM_MOUSEWHEEL:
-            Step(int16_t(high_word(w)) > 0 ? -1 : 1);
+            if (Focused()) // else it was turned for what the pointer has left
+                Step(int16_t(high_word(w)) > 0 ? -1 : 1);
             return 0;
         case WM_GETDLGCODE:
             return DLGC_WANTARROWS | DLGC_WANTCHARS | (m_list ? DLGC_WANTALLKEYS : 0);
