@@ -375,6 +375,26 @@ void draw_slider(Graphics& graphics, const RECT& rect, const SliderState& state)
                                  {}});
 }
 
+KnobDrag::KnobDrag(float position, float press, float length, float half_knob)
+    : m_length(std::max(length, 1.f)),
+      m_knob(std::clamp(position, 0.f, 1.f) * m_length),
+      m_press(press),
+      m_is_held(std::abs(press - m_knob) <= half_knob)
+{
+}
+
+std::optional<float> KnobDrag::PositionAt(float pointer) const
+{
+    const float inside = std::clamp(pointer, 0.f, m_length);
+    if (!m_is_held)
+        return inside / m_length;
+    if (pointer == m_press)
+        return {};
+    if (pointer < m_press)
+        return m_press > 0 ? m_knob * inside / m_press / m_length : 0;
+    return m_press < m_length ? 1 - (m_length - m_knob) * (m_length - inside) / (m_length - m_press) / m_length : 1;
+}
+
 void draw_item(Graphics& graphics, const RECT& rect, const std::wstring& text, const std::wstring& shortcut,
                bool chosen, bool disabled)
 {

@@ -3,6 +3,7 @@
 #include "platform/drawing/graphics.h"
 #include "platform/drawing/theme.h"
 
+#include <optional>
 #include <string>
 
 // How controls look, wherever they stand: native ones, those of dialogs, menus and lists draw themselves with these.
@@ -53,6 +54,22 @@ struct SliderState {
     bool disabled = false, pressed = false, focused = false;
 };
 void draw_slider(Graphics& graphics, const RECT& rect, const SliderState& state);
+
+// How a slider's knob follows the pointer, in pixels from where its middle is at position 0. One that is taken hold of
+// stays until the pointer moves along the slider, and reaches both ends together with it. From farther away than half a
+// knob it jumps to the pointer.
+class KnobDrag
+{
+public:
+    KnobDrag() = default;
+    KnobDrag(float position, float press, float length, float half_knob);
+
+    std::optional<float> PositionAt(float pointer) const; // 0 to 1; nothing: where it was before the press
+
+private:
+    float m_length = 1, m_knob = 0, m_press = 0;
+    bool m_is_held = false;
+};
 
 // One line of a menu or list; `shortcut` stands at the right.
 void draw_item(Graphics& graphics, const RECT& rect, const std::wstring& text, const std::wstring& shortcut,

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace
 {
@@ -88,13 +89,19 @@ void ColourSlider::Click(const EventRecord& event)
         return;
     }
     const int margin = theme::scaled(knob);
-    const float length = float(std::max(1, int(track.right - track.left) - 2 * margin));
-    const ColourTracking tracking;
+    const float start = float(track.left + margin), length = float(track.right - track.left - 2 * margin);
+    const int before = int(Word() >> Shift() & 0xFF);
+    const KnobDrag drag(float(before) / 255, float(event.where.h) - start, length, float(margin));
+    std::optional<ColourTracking> tracking;
     Point mouse = event.where;
     m_pressed = true;
+    Redraw(true);
     do {
-        const float position = std::clamp(float(mouse.h - track.left - margin) / length, 0.0f, 1.0f);
-        SetLevel(int(std::lround(position * 255)));
+        const std::optional<float> position = drag.PositionAt(float(mouse.h) - start);
+        if (position && !tracking)
+            tracking.emplace();
+        if (tracking)
+            SetLevel(position ? int(std::lround(*position * 255)) : before);
     } while (follow_mouse(mouse));
     m_pressed = false;
     Redraw(true);

@@ -154,6 +154,14 @@ TEST_F(Controls, AComboBoxIsChosenFromByMouseAndKeys)
     screen.TypeKey('I', L"i");
     screen.RunUntilIdle();
     EXPECT_EQ(SendMessage(combo, CB_GETCURSEL, 0, 0), 3);
+    screen.MoveMouse(20, 10);
+    screen.Wheel(120);
+    screen.RunUntilIdle();
+    EXPECT_EQ(SendMessage(combo, CB_GETCURSEL, 0, 0), 2);
+    SetFocus(parent);
+    screen.Wheel(120);
+    screen.RunUntilIdle();
+    EXPECT_EQ(SendMessage(combo, CB_GETCURSEL, 0, 0), 2) << "the pointer only passed over it";
     EXPECT_EQ(SendMessage(combo, CB_SETCURSEL, 9, 0), CB_ERR) << "an index out of range clears";
 
     screen.Click(20, 10);
@@ -186,6 +194,19 @@ TEST_F(Controls, ASliderReportsEveryStepAndTheEnd)
     EXPECT_EQ(SendMessage(slider, TBM_GETPOS, 0, 0), 100);
     EXPECT_THAT(heard, ElementsAre(Report{-1, TB_THUMBTRACK}, Report{-1, TB_THUMBTRACK}, Report{-1, TB_THUMBPOSITION},
                                    Report{-1, TB_ENDTRACK}));
+}
+
+TEST_F(Controls, AClickOnASlidersKnobChangesNothing)
+{
+    const HWND slider = Make(L"msctls_trackbar32", 6, {0, 0, 212, 20});
+    SendMessage(slider, TBM_SETRANGEMAX, false, 2000);
+    SendMessage(slider, TBM_SETPOS, true, 1003);
+    for (const auto& [end, position] : {std::pair(103, 1003), std::pair(206, 2000), std::pair(0, 0)}) {
+        SendMessage(slider, TBM_SETPOS, true, 1003);
+        screen.Drag({103, 10}, {end, 10}, 1);
+        screen.RunUntilIdle();
+        EXPECT_EQ(SendMessage(slider, TBM_GETPOS, 0, 0), position);
+    }
 }
 
 TEST_F(Controls, AHeldArrowOfAScrollBarRepeats)

@@ -17,6 +17,7 @@ public:
             TakeFocus();
             SetCapture(m_window);
             m_dragging = true;
+            TakeHold(message_point(l));
             Drag(message_point(l));
             return 0;
         case WM_MOUSEMOVE:
@@ -132,13 +133,23 @@ private:
                     pack_words(code, with_position ? m_position : 0), LPARAM(m_window));
     }
 
-    void Drag(POINT point)
+    float Along(POINT point) const
+    {
+        return float(Vertical() ? Client().bottom - Margin() - point.y : point.x - Margin());
+    }
+
+    void TakeHold(POINT point)
     {
         const RECT client = Client();
         const int length = (Vertical() ? client.bottom : client.right) - 2 * Margin();
-        const int at = Vertical() ? client.bottom - Margin() - point.y : point.x - Margin();
-        const float share = length > 0 ? std::clamp(float(at) / float(length), 0.f, 1.f) : 0;
-        const int now = m_minimum + int(std::lround(share * float(m_maximum - m_minimum)));
+        m_drag = KnobDrag(Share(m_position), Along(point), float(length), float(Margin()));
+        m_before = m_position;
+    }
+
+    void Drag(POINT point)
+    {
+        const std::optional<float> share = m_drag.PositionAt(Along(point));
+        const int now = share ? m_minimum + int(std::lround(*share * float(m_maximum - m_minimum))) : m_before;
         Redraw();
         if (now == m_position)
             return;
@@ -188,6 +199,8 @@ private:
     int m_line = 1;
     std::vector<int> m_ticks;
     bool m_dragging = false;
+    KnobDrag m_drag;
+    int m_before = 0; // the drag
 };
 } // namespace
 
