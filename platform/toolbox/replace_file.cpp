@@ -139,7 +139,10 @@ FileReplacement::FileReplacement(const std::string& path) : m_path(real_path(pat
     struct stat old = {};
     const mode_t mask = umask(0);
     umask(mask);
-    fchmod(m_descriptor, stat(m_path.c_str(), &old) == 0 ? old.st_mode & 0777 : 0666 & ~mask);
+    const bool replaces = stat(m_path.c_str(), &old) == 0;
+    if (replaces) // the others of its group go on with it
+        std::ignore = fchown(m_descriptor, uid_t(-1), old.st_gid);
+    fchmod(m_descriptor, replaces ? old.st_mode & 0777 : 0666 & ~mask);
 }
 
 FileReplacement::~FileReplacement()

@@ -98,6 +98,29 @@ TEST(FileReplacement, LeavesOfKilledProgramsGoFromAWholeTree)
     EXPECT_EQ(files_in(folder), 3); // others may call theirs so
 }
 
+TEST(FileReplacement, StaysWithTheGroupThatSharesTheFile)
+{
+    std::vector<gid_t> groups(size_t(getgroups(0, nullptr)));
+    groups.resize(size_t(std::max(0, getgroups(int(groups.size()), groups.data()))));
+    if (geteuid() == 0)
+        groups.push_back(getegid() + 1);
+    const auto other = std::ranges::find_if(groups, [](gid_t group) { return group != getegid(); });
+    if (other == groups.end())
+        GTEST_SKIP() << "needs somebody who is in two groups";
+    const TemporaryFolder folder;
+    const std::string path = folder.Path() + "/shared";
+    std::ofstream(path) << "old";
+    ASSERT_EQ(chown(path.c_str(), uid_t(-1), *other), 0);
+    ASSERT_EQ(chmod(path.c_str(), 0660), 0);
+    FileReplacement replacement(path);
+    replacement.Write(bytes_of("new"));
+    ASSERT_TRUE(replacement.Finish());
+    struct stat status = {};
+    ASSERT_EQ(stat(path.c_str(), &status), 0);
+    EXPECT_EQ(status.st_gid, *other);
+    EXPECT_EQ(status.st_mode & 0777, 0660u);
+}
+
 TEST(FileReplacement, TakesTheLongestNames)
 {
     const TemporaryFolder folder;
