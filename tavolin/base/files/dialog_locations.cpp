@@ -54,7 +54,9 @@ std::wstring FileDialogLocation::GetPath() const
 
 void FileDialogLocation::SetPath(const std::wstring& folder) const
 {
-    if (first == FirstFolder::support)
+    const std::wstring support = find_first_folder(FirstFolder::support);
+    const bool is_own_folder = !support.empty() && folder.starts_with(support);
+    if (first == FirstFolder::support || (first == FirstFolder::pictures && is_own_folder))
         return;
     StringMap stored;
     DataBinding::read_preference(value_name(*this), stored);

@@ -4,7 +4,7 @@
 #include <string>
 
 // Where a file dialog starts. Each kind of file remembers, from one session to the next, the folder that was chosen
-// last.
+// last. Pictures forget the program's own folder, where a template was put: the next picture is none.
 struct FileDialogLocation {
     const char* kind;
     enum class FirstFolder { documents, pictures, support } first;

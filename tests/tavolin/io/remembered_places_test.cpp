@@ -29,6 +29,18 @@ TEST(DialogLocations, RememberOneFolderForEachKind)
     EXPECT_STREQ(get_library_location(77).kind, "Papers");
 }
 
+TEST(DialogLocations, ForgetWhereATemplateWasPut)
+{
+    const ScratchFolder folder;
+    const std::wstring templates = GetContentsManager().GetFolderPath(FolderKind::Support) + L"Templates/";
+    for (const char* const kind : {"FileSaveAs", "Papers"}) {
+        dialog_location(kind).SetPath(L"/before/");
+        dialog_location(kind).SetPath(templates);
+    }
+    EXPECT_EQ(dialog_location("FileSaveAs").GetPath(), L"/before/");
+    EXPECT_EQ(dialog_location("Papers").GetPath(), templates);
+}
+
 TEST(RecentDocuments, HaveTheNewestFirstUnlessAskedOtherwise)
 {
     const ScratchFolder folder;
