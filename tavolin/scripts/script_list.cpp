@@ -273,6 +273,15 @@ void ScriptItemList::Scroll(int rows, const RECT&)
     scroll_script_list(first_row + rows);
 }
 
+bool ScriptItemList::Key(const EventRecord& event, const RECT&)
+{
+    const auto key = uint8_t(event.message);
+    if (!script_rows_selected() || (key != kDeleteCharacter && key != kBackspaceCharacter))
+        return false;
+    script_list_clear();
+    return true;
+}
+
 bool ScriptItemList::OpenMenu(Point point, const RECT& place, const std::function<void()>&)
 {
     constexpr const char* list_menu[] = {

@@ -10,6 +10,7 @@ public:
     void Draw(Graphics& graphics, const RECT& place) override;
     void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) override;
     void Scroll(int rows, const RECT& place) override;
+    bool Key(const EventRecord& event, const RECT& place) override; // deletes the selected commands
     bool OpenMenu(Point point, const RECT& place, const std::function<void()>& redraw) override;
 
 private:

@@ -326,6 +326,28 @@ TEST_F(ScriptLibraries, KeepWhatTheProgramRecordedUnderAPaintersName)
     EXPECT_FALSE(kept.front().automatic) << "the palette lists it";
 }
 
+// Else the key takes away a layer of the picture.
+TEST_F(ScriptLibraries, LoseTheChosenRowsAtTheDeleteKey)
+{
+    session_init();
+    const auto script = session_create(ScriptStorageKind::Library, ScriptContent::Script);
+    session_put_opcode(*script, 35);
+    session_put_opcode(*script, 154);
+    session_finish(*script);
+    ASSERT_TRUE(rename_script(script->storage->Stored(), "Keys"));
+    select_script_by_name("Keys");
+    show_selected_script();
+    ScriptItemList list;
+    EventRecord key{}, press{};
+    key.message = kDeleteCharacter;
+    press.where = {10, 200};
+    EXPECT_FALSE(list.Key(key, {0, 0, 300, 200})) << "nothing is chosen";
+    list.Click(press, {0, 0, 300, 200}, {});
+    EXPECT_TRUE(list.Key(key, {0, 0, 300, 200}));
+    EXPECT_EQ(script_list_range().rows, 1);
+    script_list_close();
+}
+
 TEST_F(ScriptLibraries, KeepWhichRowsAreOpened)
 {
     session_init();
