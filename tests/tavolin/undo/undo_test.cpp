@@ -360,6 +360,21 @@ TEST_F(UndoSteps, StayWhenALineOfTextComesAfterThem)
     set_undo_max_level(32);
 }
 
+TEST_F(UndoSteps, StayWhenALayerIsMovedByKeysAfterThem)
+{
+    constexpr int moves = 25; // ten count as one
+    AddLayer();
+    document->history.undo.clear();
+    Stroke({At(100, 20), At(100, 280)});
+    for (int i = 0; i < moves; ++i)
+        move_selected_layers(*document, 1, 0);
+    set_undo_max_level(4);
+    EXPECT_EQ(document->history.undo.size(), size_t(moves + 1));
+    set_undo_max_level(3);
+    EXPECT_EQ(document->history.undo.size(), size_t(moves)) << "the stroke";
+    set_undo_max_level(32);
+}
+
 TEST_F(UndoSteps, BringBackADeletedLayer)
 {
     layer* const first = AddLayer();
