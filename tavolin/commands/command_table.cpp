@@ -1,6 +1,7 @@
 #include "tavolin/commands/command_table.h"
 
 #include "tavolin/commands/command_row.h"
+#include "tavolin/interface/typing_field.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -86,6 +87,7 @@ bool is_command_key_enabled(const std::string& key)
 
 bool run_command(const CommandTableRow& row, CommandRequest request)
 {
+    close_typing_field(true); // a menu that is opened by a key leaves it open
     if (!row.State().enabled)
         return false;
     CommandScope::LetGo();

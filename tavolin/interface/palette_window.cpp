@@ -210,6 +210,7 @@ bool PaletteWindow::ScrollAt(Point screen_point, int rows)
     PaletteWindow* const palette = PaletteAt(screen_point);
     if (!palette)
         return false;
+    close_typing_field(true); // it would stay where it is
     if (palette->Scroll(rows))
         return true;
     if (PaletteItem* const item = palette->ItemAtScreenPoint(screen_point))
@@ -260,9 +261,13 @@ void PaletteWindow::TypeBeside(const PaletteItem& item, bool backwards)
     if (from == m_items.end())
         return;
     const size_t count = m_items.size(), start = size_t(from - m_items.begin());
+    const Rect& window = m_window->portRect;
+    const auto is_in_sight = [&](const RECT& place) {
+        return place.top >= window.top && place.bottom <= window.bottom;
+    };
     for (size_t i = 1; i <= count; ++i) {
         auto* const slider = dynamic_cast<SliderItem*>(m_items[(start + (backwards ? count - i : i)) % count].get());
-        if (slider && slider->IsShown() && slider->IsEnabled())
+        if (slider && slider->IsShown() && slider->IsEnabled() && is_in_sight(slider->Place()))
             return slider->BeginTyping();
     }
 }

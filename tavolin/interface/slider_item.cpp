@@ -8,6 +8,7 @@
 #include "tavolin/interface/typing_field.h"
 
 #include <algorithm>
+#include <utility>
 
 RECT SliderItem::Track() const
 {
@@ -64,15 +65,22 @@ void SliderItem::Click(const EventRecord& event)
     if (event.where.v < track.top)
         return;                          // its name
     const int margin = theme::scaled(6); // half the knob
-    const float length = float(std::max(1, track.right - track.left - 2 * margin));
+    const float start = float(track.left + margin), length = float(track.right - track.left - 2 * margin);
+    const float before = Number();
+    const KnobDrag drag(Scale().PositionOf(before), float(event.where.h) - start, length, float(margin));
     Point mouse = event.where;
+    bool has_moved = false;
     m_pressed = true;
     do {
-        Change(Scale().ValueAt(std::clamp(float(mouse.h - track.left - margin) / length, 0.0f, 1.0f)));
+        const std::optional<float> position = drag.PositionAt(float(mouse.h) - start);
+        has_moved |= position.has_value();
+        if (has_moved)
+            Change(position ? Scale().ValueAt(*position) : before);
         ShowChange();
     } while (follow_mouse(mouse));
     m_pressed = false;
-    Finish();
+    if (has_moved)
+        Finish();
     ShowChange();
 }
 
@@ -93,7 +101,7 @@ void SliderItem::BeginTyping()
         const NumberScale scale = ScaleOfTyping();
         const bool fine = scale.form == NumberForm::Number || scale.form == NumberForm::Way;
         Change(fine ? std::clamp(number, scale.least, scale.greatest) : scale.Rounded(number));
-        Finish();
+        m_typed = true;
         ShowChange();
         return ValueText();
     };
@@ -110,5 +118,11 @@ void SliderItem::BeginTyping()
                            const NumberScale scale = ScaleOfTyping();
                            return take(scale.Rounded(Number() + float(steps) * scale.StepAt(Number())));
                        },
-                       [this](bool backwards) { Palette()->TypeBeside(*this, backwards); }});
+                       [this](bool backwards) { Palette()->TypeBeside(*this, backwards); },
+                       [this] {
+                           if (!std::exchange(m_typed, false))
+                               return;
+                           Finish();
+                           ShowChange();
+                       }});
 }

@@ -28,7 +28,7 @@ protected:
     virtual NumberScale Scale() const = 0;
     virtual NumberScale ScaleOfTyping() const { return Scale(); } // may go beyond the slider's ends
     virtual float Number() const = 0;
-    virtual void Change(float number) = 0; // while it is dragged
+    virtual void Change(float number) = 0; // while it is dragged or typed
     virtual void Finish() = 0;             // when it is let go
     virtual std::wstring ValueText() const { return number_text(Number(), Scale().form); }
 
@@ -38,4 +38,5 @@ private:
 
     std::wstring m_title;
     bool m_pressed = false;
+    bool m_typed = false; // finished when the field closes
 };

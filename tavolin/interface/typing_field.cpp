@@ -55,6 +55,8 @@ LRESULT typed(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
             return SendMessage(GetFocus(), message, wparam, lparam);
         }
         if (wparam == VK_UP || wparam == VK_DOWN) {
+            if (const std::wstring text = GetWindowText(window); text != open->field.text)
+                open->field.accept(text);
             open->field.text = open->field.step(wparam == VK_UP ? 1 : -1);
             SetWindowTextW(window, open->field.text);
             SendMessage(window, EM_SETSEL, 0, -1);
@@ -96,6 +98,8 @@ void close_typing_field(bool accept)
     DestroyWindow(closed.window);
     if (accept && text != closed.field.text)
         closed.field.accept(text);
+    if (closed.field.end)
+        closed.field.end();
 }
 
 bool is_command_while_typing(int key)

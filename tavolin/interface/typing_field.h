@@ -16,6 +16,7 @@ struct TypingField {
     std::function<void(const std::wstring& text)> accept;
     std::function<std::wstring(int steps)> step; // the arrows up and down; answers the new text
     std::function<void(bool backwards)> go_on{}; // Tab: opens the next field; empty: there is none
+    std::function<void()> end{};                 // after all this, however it was left
 };
 void open_typing_field(TypingField field);
 void close_typing_field(bool accept); // what was typed counts only when it says something else than before

@@ -181,6 +181,60 @@ TEST_F(PaletteOnScreen, TabGoesOnToTheNextNumberThatCanBeTyped)
     EXPECT_EQ(GetFocus(), focus);
 }
 
+TEST_F(PaletteOnScreen, AClickOnTheKnobChangesNothing)
+{
+    TestPalette palette;
+    palette.slider->position = 0.5f;
+    HandleEvents();
+    screen.Drag({66, 42}, {66, 45}, 1); // beside its middle, and only downwards
+    HandleEvents();
+    EXPECT_EQ(palette.slider->position, 0.5f);
+    EXPECT_EQ(palette.slider->finished, 0);
+    screen.Drag({66, 42}, {120, 42}, 1);
+    HandleEvents();
+    EXPECT_EQ(palette.slider->position, 1) << "it reaches the end with the pointer";
+    EXPECT_EQ(palette.slider->finished, 1);
+}
+
+TEST_F(PaletteOnScreen, WhatIsTypedAndSteppedIsOneChange)
+{
+    TestPalette palette;
+    HandleEvents();
+    screen.Click(105, 18);
+    screen.TypeText(L"40");
+    screen.TypeKey(VK_UP);
+    screen.TypeKey(VK_UP);
+    HandleEvents();
+    EXPECT_EQ(palette.slider->position, 0.42f);
+    EXPECT_EQ(palette.slider->finished, 0);
+    screen.TypeKey(VK_RETURN, L"\r");
+    HandleEvents();
+    EXPECT_EQ(palette.slider->finished, 1);
+
+    screen.Click(105, 18);
+    screen.TypeText(L"?");
+    screen.TypeKey(VK_RETURN, L"\r");
+    HandleEvents();
+    EXPECT_EQ(palette.slider->finished, 1) << "no number";
+}
+
+TEST_F(PaletteOnScreen, TabPassesOverNumbersOutOfSight)
+{
+    ThreeNumbers palette;
+    EnableObjects(true, ThreeNumbers::first + 1, false);
+    palette.sliders[1]->SetPlace({100, 44, 180, 80});
+    HandleEvents();
+    screen.Click(95, 18);
+    for (const wchar_t* const typed : {L"50", L"25"}) {
+        screen.TypeText(typed);
+        screen.TypeKey(VK_TAB, L"\t");
+    }
+    screen.TypeKey(VK_ESCAPE);
+    HandleEvents();
+    EXPECT_EQ(palette.sliders[1]->position, 0);
+    EXPECT_EQ(palette.sliders[2]->position, 0.25f);
+}
+
 TEST_F(PaletteOnScreen, ShowsValuesThatAreSetByTheirNumber)
 {
     TestPalette palette;

@@ -23,6 +23,7 @@
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/command_request.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_mouse_event.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -335,6 +336,21 @@ TEST_F(DocumentInWindow, CommandsEndTypingAndRun)
     EventRecord event;
     ASSERT_TRUE(GetNextEvent(keyDownMask, &event));
     EXPECT_EQ(event.message & 0xFF, 's');
+}
+
+// Menus that are opened by a key leave the field open.
+TEST_F(DocumentInWindow, CommandsComeAfterWhatWasTyped)
+{
+    bool was_selected = true;
+    open_typing_field({.window = document->window->native,
+                       .place = {0, 0, 50, 20},
+                       .text = L"1",
+                       .accept = [&](const std::wstring&) { was_selected = picture_has_selection(document); },
+                       .step = {}});
+    screen.TypeText(L"50");
+    screen.RunUntilIdle();
+    ASSERT_TRUE(ExecuteCommandByKey("MenuSelect|All"));
+    EXPECT_FALSE(was_selected);
 }
 
 TEST_F(DocumentInWindow, ScriptsFindTheirPictureByItsName)
