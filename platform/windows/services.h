@@ -105,17 +105,17 @@ inline HACCEL LoadAccelerators(HMODULE, const wchar_t*)
 }
 
 // Standard cursors.
-inline const wchar_t* const IDC_ARROW = L"arrow";
-inline const wchar_t* const IDC_IBEAM = L"text";
-inline const wchar_t* const IDC_WAIT = L"wait";
-inline const wchar_t* const IDC_CROSS = L"cross";
-inline const wchar_t* const IDC_HAND = L"hand";
-inline const wchar_t* const IDC_NO = L"no";
-inline const wchar_t* const IDC_SIZEALL = L"size-all";
-inline const wchar_t* const IDC_SIZEWE = L"size-horizontal";
-inline const wchar_t* const IDC_SIZENS = L"size-vertical";
-inline const wchar_t* const IDC_SIZENWSE = L"size-falling";
-inline const wchar_t* const IDC_SIZENESW = L"size-rising";
+inline constexpr const wchar_t* IDC_ARROW = L"arrow";
+inline constexpr const wchar_t* IDC_IBEAM = L"text";
+inline constexpr const wchar_t* IDC_WAIT = L"wait";
+inline constexpr const wchar_t* IDC_CROSS = L"cross";
+inline constexpr const wchar_t* IDC_HAND = L"hand";
+inline constexpr const wchar_t* IDC_NO = L"no";
+inline constexpr const wchar_t* IDC_SIZEALL = L"size-all";
+inline constexpr const wchar_t* IDC_SIZEWE = L"size-horizontal";
+inline constexpr const wchar_t* IDC_SIZENS = L"size-vertical";
+inline constexpr const wchar_t* IDC_SIZENWSE = L"size-falling";
+inline constexpr const wchar_t* IDC_SIZENESW = L"size-rising";
 
 bool PathMatchSpecW(const std::wstring& path, const std::wstring& patterns); // several, with ";" between them
 inline bool PathMatchSpec(const std::wstring& path, const std::wstring& patterns)

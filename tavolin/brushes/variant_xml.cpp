@@ -2,10 +2,10 @@
 
 #include "bristlon/host/brush_kinds.h"
 #include "platform/toolbox/text.h"
+#include "tavolin/base/texts/xml_place.h"
 #include "tavolin/brushes/brush_file_messages.h"
 #include "tavolin/brushes/variant_fields.h"
 
-#include <expat.h>
 #include <istream>
 #include <ostream>
 
@@ -46,8 +46,8 @@ BrushVariant without_unused_plugins(BrushVariant variant)
 void show_xml_error(VariantXmlError error, XML_Parser parser, const std::wstring& source)
 {
     constexpr int16_t variant_messages = 502;
-    const BrushFilePlace place = {source, int(XML_GetCurrentLineNumber(parser)),
-                                  int(XML_GetCurrentColumnNumber(parser))};
+    const XmlPlace at = xml_place(parser);
+    const BrushFilePlace place = {source, int(at.line), int(at.column)};
     show_brush_file_error(place, variant_messages, int16_t(error), int(XML_GetErrorCode(parser)));
 }
 

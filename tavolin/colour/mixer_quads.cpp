@@ -112,7 +112,7 @@ bool CColorMixToolBase::FillQuad(Pad pad, const PadSection& from, const PadSecti
     const auto [top, bottom] = std::minmax({from.left.y, from.right.y, to.left.y, to.right.y});
     bool changed = false;
     for (int y = first_above(top), end = first_above(bottom); y < end; ++y) {
-        Meeting first, last;
+        Meeting first{}, last{};
         if (!quad.Meet(float(y), first, last))
             continue;
         const float run = last.x - first.x;

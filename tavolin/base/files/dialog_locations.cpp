@@ -64,7 +64,7 @@ void FileDialogLocation::SetPath(const std::wstring& folder) const
     DataBinding::write_preference(value_name(*this), stored);
 }
 
-const FileDialogLocation& dialog_location(const std::string& kind)
+const FileDialogLocation& dialog_location(std::string_view kind)
 {
     const auto* found = std::ranges::find_if(locations, [&](const auto& location) { return kind == location.kind; });
     return found == std::end(locations) ? locations[0] : *found;

@@ -1,10 +1,11 @@
 #include "tavolin/base/texts/xml_tree.h"
 
 #include "nxcore/files/file.h"
+#include "tavolin/base/texts/xml_place.h"
 
 #include <algorithm>
+#include <cinttypes>
 #include <cstdio>
-#include <expat.h>
 #include <memory>
 
 namespace
@@ -37,7 +38,7 @@ void element_start(void* data, const XML_Char* name, const XML_Char** attributes
 {
     Parse& parse = *static_cast<Parse*>(data);
     if (parse.handlers.line)
-        *parse.handlers.line = XML_GetCurrentLineNumber(parse.parser);
+        *parse.handlers.line = xml_place(parse.parser).line;
     if (parse.handlers.elementStart)
         parse.handlers.elementStart(name, xml_attributes_to_map(attributes));
     parse.StopWhenFinished();
@@ -114,8 +115,8 @@ bool XmlTreeReader::ParseFile(const TNxStringUTF8& path, XmlEncoding encoding, c
             return false;
         if (XML_ParseBuffer(parser.get(), int(count), result == kNxEnd) != XML_STATUS_OK) {
             if (!parse.stopped)
-                std::fprintf(stderr, "%s:%lu: this file is damaged: %s\n", w_to_utf8(path).c_str(),
-                             XML_GetCurrentLineNumber(parser.get()), XML_ErrorString(XML_GetErrorCode(parser.get())));
+                std::fprintf(stderr, "%s:%" PRIu64 ": this file is damaged: %s\n", w_to_utf8(path).c_str(),
+                             xml_place(parser.get()).line, XML_ErrorString(XML_GetErrorCode(parser.get())));
             return parse.stopped;
         }
     }

@@ -33,8 +33,8 @@ std::unique_ptr<ItemFactory>& instance()
 
 bool is_for_this_program(const AttributeMap& attributes)
 {
-    const std::string& system = attribute_text(attributes, "os");
-    const std::string& key = attribute_text(attributes, "enable-key");
+    const std::string system = attribute_text(attributes, "os");
+    const std::string key = attribute_text(attributes, "enable-key");
     return (system.empty() || system == "win") && (key.empty() || registry_flag_enabled(mb_to_w(key)));
 }
 

@@ -29,6 +29,8 @@ public:
     void LoadAttributes(AttributeMap& attributes) override;
     void BindDataSource() override;
 
+    using IDataListener::SetSource;
+
     // Another layout takes the place of the one that is shown, at once. The same one changes nothing.
     void SetSource(const std::string& source);
     void LoadContent(bool relayout);

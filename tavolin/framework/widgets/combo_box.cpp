@@ -90,7 +90,7 @@ void ComboBox::LoadEntries(AttributeMap& attributes)
             m_entries = split_items(items);
     } else {
         for (int number = 0; number < most_numbered; ++number) {
-            const std::string& item = attribute_text(attributes, "item_" + std::to_string(number));
+            const std::string item = attribute_text(attributes, "item_" + std::to_string(number));
             if (item.empty())
                 break;
             m_entries.push_back(shown_text(item));

@@ -372,7 +372,7 @@ void find_kept_blocks(PsdInput& file, PsdContents& contents, int64_t layers_end)
         const auto key = file.Get<uint32_t>();
         size = file.Get<uint32_t>();
         if (has(size) && (key == psd_relief_key || key == psd_own_layers_key))
-            (key == psd_relief_key ? contents.relief : contents.own_layers) = {file.position(), size};
+            (key == psd_relief_key ? contents.relief : contents.own_layers) = PsdBlock{file.position(), size};
         size = (size + 3) / 4 * 4;
     }
 }
