@@ -113,6 +113,14 @@ void MenuPanel::Stand(const Place& place)
         top = place.anchor.top - frame - m_rows[size_t(place.item_at_anchor) - 1].top;
     if (place.beside && left + width > room.right) // to the other side
         left = place.anchor.left - width + scaled(2);
+    if (!place.beside && !place.item_at_anchor) { // never over the pointer that opened it
+        if (left + width > room.right)
+            left = place.anchor.right - width;
+        if (top + height > room.bottom && place.anchor.top - height >= room.top)
+            top = place.anchor.top - height;
+        else if (top + height > room.bottom) // too high for either side: beside the pointer, or the title
+            left = place.anchor.right + width <= room.right ? place.anchor.right : place.anchor.left - width;
+    }
     left = std::clamp(left, int(room.left), std::max(int(room.left), int(room.right) - width));
     top = std::clamp(top, int(room.top), std::max(int(room.top), int(room.bottom) - height));
 

@@ -33,6 +33,9 @@ public:
     bool HighlightByLetter(wchar_t letter); // the next one that begins with it
     void Scroll(int pixels);
 
+    // Null: to the top of everything.
+    void MoveBelow(const MenuPanel* other) { m_window.MoveBelow(other ? &other->m_window : nullptr); }
+
 private:
     struct Row {
         int top, height; // from the first one

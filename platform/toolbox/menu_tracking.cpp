@@ -1,5 +1,6 @@
 #include "platform/toolbox/menu_tracking.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/screen/back_end.h"
 #include "platform/screen/clock.h"
 #include "platform/toolbox/menu_bar.h"
@@ -17,7 +18,6 @@ namespace
 
 constexpr uint32_t kRest = 180;      // ms before a submenu opens or gives way
 constexpr uint32_t kLongPress = 350; // a shorter one without a move leaves the menu open
-constexpr int kMoveThreshold = 4;
 
 bool button_held() // as of the newest message: the hand may be ahead
 {
@@ -71,7 +71,13 @@ int32_t MenuTracker::Run(MenuHandle menu, const MenuPanel::Place& place, bool by
     m_start = message_point(LPARAM(GetMessagePos()));
     m_pressed_at = GetMessageTime();
     m_pressed_inside = button_held();
-    Open(menu, place);
+    MenuPanel::Place around_pointer = place;
+    if (m_pressed_inside && !place.item_at_anchor) { // a button may lie above the place where its menu hangs
+        RECT& anchor = around_pointer.anchor;
+        anchor.top = std::min(anchor.top, m_start.y);
+        anchor.right = std::max(anchor.right, m_start.x);
+    }
+    Open(menu, around_pointer);
     if (by_keyboard)
         m_panels.back()->HighlightNext(1);
     else if (place.item_at_anchor)
@@ -94,6 +100,7 @@ int32_t MenuTracker::Run(MenuHandle menu, const MenuPanel::Place& place, bool by
             HandleKey(message);
         } else {
             DispatchMessage(&message);
+            StayOnTop();
         }
     }
     m_panels.clear();
@@ -127,8 +134,19 @@ void MenuTracker::OpenTitle(MenuHandle menu, bool highlight_first)
     m_panels.clear();
     m_titles->ShowOpen(menu);
     Open(menu, {m_titles->TitlePlace(menu)});
+    m_title_follows = !highlight_first;
     if (highlight_first)
         m_panels.back()->HighlightNext(1);
+}
+
+// A window that is made meanwhile takes all others with it above the menus.
+void MenuTracker::StayOnTop()
+{
+    const MenuPanel* above = nullptr;
+    for (size_t level = m_panels.size(); level-- > 0;) {
+        m_panels[level]->MoveBelow(above);
+        above = m_panels[level].get();
+    }
 }
 
 void MenuTracker::CloseAbove(size_t level)
@@ -194,6 +212,7 @@ void MenuTracker::MoveTo(POINT point)
             m_panels.back()->Highlight(0);
         return;
     }
+    m_title_follows = false;
     MenuPanel& panel = *m_panels[size_t(level)];
     const int16_t item = panel.ItemAt(point);
     if (item == panel.Highlighted() && size_t(level) + 1 == m_panels.size())
@@ -225,7 +244,13 @@ void MenuTracker::FollowSubmenu()
 void MenuTracker::Press(POINT point)
 {
     const int level = LevelAt(point);
-    m_pressed_inside = level >= 0;
+    const bool opens = std::exchange(m_title_follows, false) && level < 0 && m_titles->MenuAt(point);
+    m_pressed_inside = level >= 0 || opens;
+    m_pressed_again = !opens;
+    if (opens) { // pens and fingers come to a title as they press it
+        m_start = point;
+        return;
+    }
     if (level < 0) {
         m_done = true; // the press only closes
         return;
@@ -236,8 +261,11 @@ void MenuTracker::Press(POINT point)
 
 void MenuTracker::Release(POINT point)
 {
-    const bool moved = std::abs(point.x - m_start.x) > kMoveThreshold || std::abs(point.y - m_start.y) > kMoveThreshold;
-    const bool counts = moved || GetMessageTime() - m_pressed_at >= kLongPress;
+    // The press that opened the menu chooses only by a drag, however long it took.
+    const int drift = GetSystemMetrics(SM_CXDRAG);
+    const int least = m_pressed_again ? drift : std::max(drift, theme::scaled(theme::menu_item_height) / 2);
+    const bool moved = std::abs(point.x - m_start.x) > least || std::abs(point.y - m_start.y) > least;
+    const bool counts = moved || (m_pressed_again && GetMessageTime() - m_pressed_at >= kLongPress);
     if (!std::exchange(m_pressed_inside, false) || !counts)
         return;
     const int level = LevelAt(point);

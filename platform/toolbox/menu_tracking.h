@@ -29,6 +29,7 @@ private:
     void Open(MenuHandle menu, const MenuPanel::Place& place);
     void OpenSubmenu(bool highlight_first);
     void OpenTitle(MenuHandle menu, bool highlight_first);
+    void StayOnTop();
     void CloseAbove(size_t level);
     int LevelAt(POINT screen_point) const; // -1: outside of all
     void Choose();
@@ -45,6 +46,8 @@ private:
     int32_t m_result = 0;
     bool m_done = false;
     bool m_pressed_inside = false; // a release counts
+    bool m_pressed_again = false;  // since the press that opened the menu
+    bool m_title_follows = false;  // the pointer has opened its menu and has not left it since
     POINT m_start{};
     uint32_t m_pressed_at = 0;
     uint64_t m_rested_since = 0; // 0: nothing to follow

@@ -112,6 +112,8 @@ LRESULT Qmw_EventKey(HWND native, UINT message, WPARAM wparam, LPARAM lparam)
 {
     if (message != WM_KEYDOWN && message != WM_SYSKEYDOWN)
         return default_answer(native, message, wparam, lparam);
+    if (wparam == VK_F10 && default_answer(native, message, wparam, lparam)) // it has opened the menus
+        return 0;
     const uint64_t key = key_message_of(int(wparam), typed_character(lparam));
     if (key == 0)
         return 0;

@@ -105,7 +105,7 @@ LRESULT system_command(NativeWindow& window, WPARAM command, LPARAM l)
 
 LRESULT system_key(NativeWindow& window, WPARAM key)
 {
-    if (key == VK_F10 && !(GetKeyState(VK_SHIFT) & 0x8000))
+    if (key == VK_F10 && !((GetKeyState(VK_SHIFT) | GetKeyState(VK_CONTROL)) & 0x8000))
         return SendMessage(&window, WM_SYSCOMMAND, SC_KEYMENU, 0);
     if (key == VK_F4 && window.style & WS_SYSMENU) // Alt and F4
         return SendMessage(&top_level_of(window), WM_SYSCOMMAND, SC_CLOSE, 0);

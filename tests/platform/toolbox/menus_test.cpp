@@ -68,6 +68,78 @@ TEST_F(Menus, AnswerAPressThatIsReleasedOnAnItem)
     EXPECT_EQ(ChooseInBar(), 100 << 16 | 1);
 }
 
+TEST_F(Menus, StayOpenAfterASlowAndTremblingClickOnTheirTitle)
+{
+    screen.MoveMouse(25, 20);
+    screen.PressButton(VK_LBUTTON);
+    screen.Advance(450);
+    screen.MoveMouse(31, 30); // on the first item
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.Click(40, 24 + 4 + 33);
+    EXPECT_EQ(ChooseInBar(), 100 << 16 | 2);
+}
+
+TEST_F(Menus, LieBesideThePointerAlsoAtTheEdgesOfTheScreen)
+{
+    for (const POINT place : {POINT{200, 760}, POINT{1020, 300}, POINT{1020, 760}}) {
+        screen.MoveMouse(place.x, place.y);
+        Settle();
+        screen.Advance(400);
+        screen.Click(place.x, place.y); // only closes
+        EXPECT_EQ(PopUpMenuSelect(m_recent, int16_t(place.y), int16_t(place.x), 0), 0) << place.x;
+        Settle();
+    }
+}
+
+TEST_F(Menus, OpenByATapOnAnotherTitleAndCloseByTheNext)
+{
+    constexpr POINT edit = {65, 10};
+    screen.Click(25, 10);
+    screen.Click(edit.x, edit.y);
+    screen.Click(edit.x, 24 + 4 + 11);
+    EXPECT_EQ(ChooseInBar(), 101 << 16 | 1);
+
+    screen.Click(25, 10);
+    screen.Click(edit.x, edit.y);
+    screen.Click(edit.x, edit.y);
+    EXPECT_EQ(ChooseInBar(), 0);
+}
+
+TEST_F(Menus, StayAboveWindowsThatAreMadeMeanwhile)
+{
+    static HWND s_made;
+    const TimerProc make_window = [](HWND, UINT, uintptr_t, uint32_t) {
+        s_made = CreateWindowExW(0, L"test main", L"", WS_POPUP | WS_VISIBLE, 600, 600, 50, 50, nullptr, 0, nullptr,
+                                 nullptr);
+    };
+    PostMessage(session.main_window, WM_TIMER, 1, LPARAM(make_window));
+    const uint32_t before = screen.Pixel(210, 206);
+    uint32_t seen = before;
+    screen.WhenWaiting([&] {
+        seen = screen.Pixel(210, 206);
+        screen.TypeKey(VK_ESCAPE);
+        return true;
+    });
+    PopUpMenuSelect(m_recent, 200, 200, 0);
+    EXPECT_NE(seen, before);
+    DestroyWindow(s_made);
+}
+
+TEST_F(Menus, OpenByF10AlsoFromADocument)
+{
+    Open({100, 100, 300, 300}, kDocumentWindow);
+    Settle();
+    for (const int key : {VK_F10, VK_DOWN, VK_RETURN})
+        screen.TypeKey(key);
+    EXPECT_EQ(ChooseInBar(), 100 << 16 | 2);
+
+    screen.PressKey(VK_CONTROL); // a shortcut like any other
+    screen.TypeKey(VK_F10);
+    screen.ReleaseKey(VK_CONTROL);
+    EventRecord event;
+    EXPECT_TRUE(WaitNextEvent(keyDownMask, &event, 60, nullptr));
+}
+
 TEST_F(Menus, WorkByKeyboard)
 {
     screen.PressKey(VK_MENU);
