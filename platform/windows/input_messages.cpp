@@ -209,8 +209,11 @@ std::optional<MSG> press_message(const ScreenInput& input)
             screen_back_end().Beep();
         return {};
     }
-    if (is_stray(input) && document_of(*hit.window)) { // it would paint
-        last_press.time = input.time;
+    if (is_stray(input)) {
+        if (document_of(*hit.window)) // the next one would paint
+            last_press.time = input.time;
+        else // whoever closes palettes one by one goes on
+            last_press = {};
         return {};
     }
     const bool twice = remember_press(input, hit.window);
@@ -325,14 +328,19 @@ std::optional<MSG> drop_message(const ScreenInput& input)
     return message_for(window, WM_DROPFILES, WPARAM(new DroppedFiles{input.paths, place}), 0, input);
 }
 
-// A window whose caption would be out of reach comes back to the nearest edge.
-void keep_in_reach(NativeWindow& window, SIZE desktop)
+// A window that was wholly in sight stays so. One that was pushed partly over the edge stays there, but its caption
+// comes back into reach.
+void keep_in_reach(NativeWindow& window, SIZE before, SIZE desktop)
 {
     if (!has_caption(window) || !window.Visible())
         return;
     const int reach = theme::scaled(40);
-    const int left = std::clamp(int(window.place.left), reach - window.Width(), std::max(0, int(desktop.cx) - reach));
-    const int top = std::clamp(int(window.place.top), 0, std::max(0, int(desktop.cy) - reach));
+    const RECT& place = window.place;
+    const bool was_whole = place.left >= 0 && place.right <= before.cx && place.bottom <= before.cy;
+    const int width = was_whole ? window.Width() : reach, height = was_whole ? window.Height() : reach;
+    const int left =
+        std::clamp(int(place.left), was_whole ? 0 : reach - window.Width(), std::max(0, int(desktop.cx) - width));
+    const int top = std::clamp(int(place.top), 0, std::max(0, int(desktop.cy) - height));
     if (left != window.place.left || top != window.place.top)
         SetWindowPos(&window, nullptr, left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
@@ -351,6 +359,7 @@ void tell_end_of_sizing(NativeWindow& frame)
 void follow_desktop_size()
 {
     WindowSystem& system = window_system();
+    const SIZE before{system.desktop.Width(), system.desktop.Height()};
     const SIZE size = screen_size();
     system.desktop.place = system.desktop.client = {0, 0, size.cx, size.cy};
     if (NativeWindow* frame = system.main_frame) {
@@ -366,7 +375,7 @@ void follow_desktop_size()
     for (NativeWindow* window : windows) {
         SendMessage(window, WM_DISPLAYCHANGE, 32, LPARAM(pack_words(size.cx, size.cy)));
         if (live_window(window))
-            keep_in_reach(*window, size);
+            keep_in_reach(*window, before, size);
     }
 }
 } // namespace
@@ -384,7 +393,9 @@ void end_presses_on(HWND dialog)
     const MSG& latest = MessageQueue::Instance().latest;
     const bool is_key = latest.message >= WM_KEYDOWN && latest.message <= WM_UNICHAR;
     const bool was_there = int32_t(latest.time - dialog->shown_at) > 0; // below a question that the key has answered
-    const bool by_key = is_key && (was_there || latest.hwnd == dialog || IsChild(dialog, latest.hwnd));
+    constexpr int32_t soon = 500; // milliseconds; whoever presses later means the dialog, which is still there
+    const bool by_key = is_key && int32_t(GetTickCount() - latest.time) < soon &&
+                        (was_there || latest.hwnd == dialog || IsChild(dialog, latest.hwnd));
     if (!by_key) // else the hand knew that it would go
         MessageQueue::Instance().DropPresses(dialog);
     last_press.ended_dialog = last_press.ended_dialog || last_press.top_level == dialog;

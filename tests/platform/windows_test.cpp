@@ -443,6 +443,24 @@ TEST_F(Windows, TheFrameFollowsTheDesktopAndHearsWhenItRests)
     EXPECT_LT(place.top, 200);
 }
 
+TEST_F(Windows, ADialogStaysWhollyInSightWhenTheScreenIsTurned)
+{
+    const HWND dialog = Make(frame, {250, 50, 390, 150}, WS_POPUP | WS_CAPTION | WS_VISIBLE);
+    const HWND pushed_over_the_edge = Make(frame, {350, 50, 490, 150}, WS_POPUP | WS_CAPTION | WS_VISIBLE);
+    const auto left = [](HWND window) {
+        RECT place;
+        GetWindowRect(window, &place);
+        return place.left;
+    };
+    screen.Resize(300, 400);
+    screen.RunUntilIdle();
+    EXPECT_EQ(left(dialog), 300 - 140);
+    EXPECT_EQ(left(pushed_over_the_edge), 300 - 40);
+    screen.Resize(400, 300);
+    screen.RunUntilIdle();
+    EXPECT_EQ(left(dialog), 300 - 140);
+}
+
 TEST_F(Windows, TheCloseButtonIsRefusedWhileADialogIsOpen)
 {
     record.watched = {WM_CLOSE};
@@ -519,6 +537,25 @@ TEST_F(Windows, ADoubleClickOnAListThatClosesLeavesTheDocumentBelowAlone)
     screen.Click(150, 150);
     screen.RunUntilIdle();
     EXPECT_EQ(record.heard.back(), (Heard{document, WM_LBUTTONDOWN}));
+}
+
+TEST_F(Windows, ADoubleClickOnAListThatClosesLeavesThePaletteBelowAlone)
+{
+    const HWND palette = Make(frame, {50, 50, 250, 250}, WS_POPUP | WS_VISIBLE);
+    const HWND list = Make(frame, {100, 100, 200, 200}, WS_POPUP | WS_VISIBLE);
+    record.watched = {WM_LBUTTONDOWN};
+    record.hook = [list](HWND window, UINT message, WPARAM, LPARAM) {
+        if (window == list && message == WM_LBUTTONUP)
+            ShowWindow(list, SW_HIDE);
+    };
+    for (int i = 0; i < 2; ++i) {
+        screen.Click(150, 150);
+        screen.RunUntilIdle();
+    }
+    EXPECT_THAT(record.heard, ElementsAre(Heard{list, WM_LBUTTONDOWN}));
+    screen.Click(150, 150); // one by one
+    screen.RunUntilIdle();
+    EXPECT_EQ(record.heard.back(), (Heard{palette, WM_LBUTTONDOWN}));
 }
 
 namespace
@@ -599,6 +636,27 @@ TEST_F(Windows, AStrokeThatFollowsAnAnswerAtOnceIsPainted)
         screen.RunUntilIdle();
         EXPECT_EQ(heard, "press release ") << from.x;
     }
+}
+
+TEST_F(Windows, APressOnADialogThatWorksOnAfterItsKeyIsNoStroke)
+{
+    std::string heard;
+    const HWND dialog = Make(frame, {100, 100, 200, 200}, WS_POPUP | WS_VISIBLE);
+    record.hook = [&](HWND window, UINT message, WPARAM key, LPARAM l) {
+        write_down(heard)(window, message, key, l);
+        if (message != WM_KEYDOWN)
+            return;
+        screen.Advance(2000);
+        screen.Click(150, 150);
+        screen.LetWait();
+        end_presses_on(dialog);
+        DestroyWindow(dialog);
+    };
+    screen.Advance(100);
+    screen.TypeKey(VK_RETURN, L"\r");
+    screen.RunUntilIdle();
+    EXPECT_FALSE(IsWindow(dialog));
+    EXPECT_EQ(heard, "");
 }
 
 TEST_F(Windows, AStrokeIsPaintedWhereADialogLayThatWentWithItsQuestion)
