@@ -242,12 +242,29 @@ TEST_F(Controls, ATipAppearsWhereTheMouseRests)
     SendMessage(tip, TTM_SETDELAYTIME, TTDT_INITIAL, 300);
     screen.MoveMouse(10, 10);
     screen.RunUntilIdle();
-    screen.Advance(299);
+    screen.Advance(200);
+    screen.MoveMouse(11, 9); // no hand keeps still
+    screen.RunUntilIdle();
+    screen.Advance(99);
     screen.RunUntilIdle();
     EXPECT_FALSE(IsWindowVisible(tip));
     screen.Advance(1);
     screen.RunUntilIdle();
     EXPECT_TRUE(IsWindowVisible(tip));
+    RECT place;
+    GetWindowRect(tip, &place);
+    const auto pixels = [&] {
+        std::vector<uint32_t> seen;
+        for (int y = place.top; y < place.bottom; ++y)
+            for (int x = place.left; x < place.right; ++x)
+                seen.push_back(screen.Pixel(x, y));
+        return seen;
+    };
+    const std::vector<uint32_t> before = pixels();
+    tool.text = L"sesserP"; // as wide
+    SendMessage(tip, TTM_UPDATETIPTEXTW, 0, LPARAM(&tool));
+    screen.RunUntilIdle();
+    EXPECT_NE(pixels(), before);
     screen.Click(10, 10);
     screen.RunUntilIdle();
     EXPECT_FALSE(IsWindowVisible(tip));

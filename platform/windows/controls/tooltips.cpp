@@ -69,6 +69,9 @@ public:
             return;
         }
         const int now = Find(over, point);
+        if (m_waiting && now == m_current && slips(point.x - m_rest.x, point.y - m_rest.y)) // no hand keeps still
+            return;
+        m_rest = point;
         if (now != m_current) {
             Vanish();
             m_current = now;
@@ -154,12 +157,14 @@ private:
         const int top = below + height <= desktop.cy ? below : pointer.y - height - theme::scaled(4);
         const int left = std::clamp(int(pointer.x), 0, std::max(0, int(desktop.cx) - width));
         SetWindowPos(m_window, HWND_TOPMOST, left, std::max(0, top), width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);
+        InvalidateRect(m_window, nullptr, false); // the text may be another one of the same size
         SetTimer(m_window, end_timer, m_duration, nullptr);
     }
 
     std::vector<Tool> m_tools;
     std::wstring m_shown;
     int m_current = -1;
+    POINT m_rest{}; // where the mouse came to rest
     bool m_waiting = false;
     UINT m_delay = default_delay, m_duration = default_duration;
 };
