@@ -3,6 +3,7 @@
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/events.h"
 #include "platform/windows/input.h"
+#include "tavolin/interface/button_item.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/slider_item.h"
@@ -102,6 +103,24 @@ protected:
     void Layout(int, int) override { list->SetPlace({10, 4, 110, 40}); }
 };
 
+class ButtonPalette : public PaletteWindow
+{
+public:
+    ButtonPalette()
+    {
+        button = Add(std::make_unique<ButtonItem>(
+            "New", L"", [this](const EventRecord&) { ++pressed; }, test_object));
+        SetBounds({10, 10, 130, 60});
+        Show(true);
+    }
+    int HeightFor(int) const override { return 50; }
+    ButtonItem* button;
+    int pressed = 0;
+
+protected:
+    void Layout(int, int) override { button->SetPlace({10, 4, 110, 40}); }
+};
+
 struct PaletteOnScreen : testing::Test {
     PaletteOnScreen()
     {
@@ -135,6 +154,25 @@ TEST_F(PaletteOnScreen, GivesPressesToItsItems)
     screen.Drag({114, 42}, {30, 42}, 4);
     HandleEvents();
     EXPECT_EQ(palette.slider->finished, 1);
+}
+
+TEST_F(PaletteOnScreen, ATipThatBouncesPressesAButtonOnce)
+{
+    ButtonPalette palette;
+    HandleEvents();
+    const auto tap_twice = [&](uint32_t lifted) {
+        for (int i = 0; i < 2; ++i) {
+            for (const bool down : {true, false}) {
+                screen.Pen({.x = 60, .y = 30, .device = PenDevice::Pen, .down = down, .near = true});
+                screen.Advance(down ? 50 : lifted);
+            }
+        }
+        HandleEvents();
+        screen.Advance(1000);
+        return std::exchange(palette.pressed, 0);
+    };
+    EXPECT_EQ(tap_twice(20), 1);
+    EXPECT_EQ(tap_twice(100), 2);
 }
 
 TEST_F(PaletteOnScreen, RestsWhileAScriptPlays)
