@@ -83,6 +83,23 @@ TEST_F(FileDialogs, AFileIsOpenedByKeysAlone)
     EXPECT_EQ(dialog.filter, 0);
 }
 
+TEST_F(FileDialogs, TheirButtonsStayInSightWhenTheScreenIsTurned)
+{
+    RECT place{};
+    screen.WhenWaiting([&, turned = false]() mutable {
+        if (!std::exchange(turned, true)) {
+            screen.Resize(600, 900);
+            return true;
+        }
+        GetWindowRect(FindWindowExA(nullptr, nullptr, "PlatformDialog", nullptr), &place);
+        screen.TypeKey(VK_ESCAPE);
+        return true;
+    });
+    EXPECT_FALSE(dialog.Run());
+    EXPECT_EQ(place.left, 0);
+    EXPECT_EQ(place.right, 600);
+}
+
 TEST_F(FileDialogs, AnExtensionNeedNotBeTypedWhenOneFileIsMeant)
 {
     const std::vector<FolderEntry> entries = {{L"sea", true}, {L"Sea.rif"}, {L"sky.rif"}, {L"sky.png"}, {L"plain"}};

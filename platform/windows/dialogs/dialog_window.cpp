@@ -73,11 +73,21 @@ void DialogWindow::SetSize(SIZE client, bool resizable)
     RECT outer{0, 0, client.cx, client.cy};
     AdjustWindowRectEx(&outer, uint32_t(GetWindowLong(m_window, GWL_STYLE)), false, 0);
     m_least = {outer.right - outer.left, outer.bottom - outer.top};
+    m_full = m_least;
     if (const SIZE desktop = screen_size(); resizable)
         m_least = {std::min(m_least.cx, desktop.cx), std::min(m_least.cy, desktop.cy)};
     const RECT place = around_owner(m_owner, m_least.cx, m_least.cy);
     SetWindowPos(m_window, nullptr, place.left, place.top, m_least.cx, m_least.cy,
                  SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
+}
+
+void DialogWindow::FollowScreen()
+{
+    const SIZE desktop = screen_size();
+    m_least = {std::min(m_full.cx, desktop.cx), std::min(m_full.cy, desktop.cy)};
+    SetWindowPos(m_window, nullptr, 0, 0, std::clamp(int32_t(m_window->Width()), m_least.cx, desktop.cx),
+                 std::clamp(int32_t(m_window->Height()), m_least.cy, desktop.cy),
+                 SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 HWND DialogWindow::Add(const wchar_t* class_name, const std::wstring& text, uint32_t style, const RECT& place, int id,
@@ -147,6 +157,10 @@ LRESULT DialogWindow::Procedure(HWND window, UINT message, WPARAM w, LPARAM l)
         return 0;
     case WM_SIZE:
         dialog->Resized({low_word(uintptr_t(l)), high_word(uintptr_t(l))});
+        return 0;
+    case WM_DISPLAYCHANGE:
+        if (GetWindowLong(window, GWL_STYLE) & WS_THICKFRAME)
+            dialog->FollowScreen();
         return 0;
     case WM_GETMINMAXINFO:
         reinterpret_cast<MINMAXINFO*>(l)->min_track = {dialog->m_least.cx, dialog->m_least.cy};

@@ -34,10 +34,11 @@ protected:
 
 private:
     static LRESULT Procedure(HWND window, UINT message, WPARAM w, LPARAM l);
+    void FollowScreen(); // no larger than it is
 
     HWND m_owner;
     HWND m_first_focus = nullptr;
-    SIZE m_least{};
+    SIZE m_full{}, m_least{}; // the latter within the desktop
     int m_answer = 0;
     bool m_ended = false;
 };
