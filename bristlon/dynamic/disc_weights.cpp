@@ -1,6 +1,6 @@
 #include "bristlon/dynamic/disc_weights.h"
 
-#include "riplib/combine/vectors.h"
+#include "platform/drawing/vectors.h"
 #include "riplib/tile.h"
 
 #include <algorithm>

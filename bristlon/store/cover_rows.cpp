@@ -3,7 +3,7 @@
 #include "bristlon/store/weights.h"
 
 #include "bristlon/engine/state.h"
-#include "riplib/combine/vectors.h"
+#include "platform/drawing/vectors.h"
 #include "riplib/tile.h"
 
 namespace bristlon

@@ -4,18 +4,12 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/well.h"
+#include "platform/drawing/vectors.h"
 #include "riplib/tile.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
-
-// Such loops are compiled again for processors with wider vectors. Sanitizers cannot start with that choice.
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-#define WIDE_LOOPS
-#else
-#define WIDE_LOOPS __attribute__((target_clones("arch=x86-64-v4", "avx2", "default")))
-#endif
 
 namespace bristlon
 {
@@ -51,8 +45,9 @@ Dither dither;
 // Layer pixels as they look on white, moved toward colours, and made less transparent. What a pixel without
 // transparency needs comes out of the same sums. Where colours are dithered, transparency is, too: many faint dabs
 // would stand still at the same step otherwise.
-WIDE_LOOPS void mix_over_white(uint32_t* __restrict pixels, const uint32_t* __restrict colors,
-                               const uint16_t* __restrict weights, const int16_t* __restrict rounding, int count)
+[[FOR_WIDEST_VECTORS]] void mix_over_white(uint32_t* __restrict pixels, const uint32_t* __restrict colors,
+                                           const uint16_t* __restrict weights, const int16_t* __restrict rounding,
+                                           int count)
 {
     const bool dithers = rounding != to_nearest;
     for (int i = 0; i < count; ++i) {
@@ -114,8 +109,8 @@ Rounding dithered(const StoreRowRec& run)
     return dither_terms.data() + 4 * wrapped(of_dab + run.y * 18 + run.x, dither_places);
 }
 
-WIDE_LOOPS void mix_pixels(uint32_t* pixels, const uint32_t* colors, const uint16_t* weights, Rounding rounding,
-                           int count)
+[[FOR_WIDEST_VECTORS]] void mix_pixels(uint32_t* pixels, const uint32_t* colors, const uint16_t* weights,
+                                       Rounding rounding, int count)
 {
     // Four lanes a pixel in 16 bits. A difference times 128 keeps its sign, and the upper half of its product with a
     // weight of 15 bits carries six bits of fraction.

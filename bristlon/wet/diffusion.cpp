@@ -5,7 +5,7 @@
 #include "bristlon/store/densities.h"
 #include "bristlon/store/selected_area.h"
 #include "nxcore/memory/thread_errors.h"
-#include "riplib/combine/vectors.h"
+#include "platform/drawing/vectors.h"
 #include "riplib/picture_database.h"
 
 #include <algorithm>

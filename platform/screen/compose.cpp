@@ -1,5 +1,6 @@
 #include "platform/screen/compose.h"
 
+#include "platform/drawing/vectors.h"
 #include "platform/screen/region.h"
 
 #include <algorithm>
@@ -20,22 +21,17 @@ inline uint32_t scale_pixel(uint32_t pixel, uint32_t weight)
     return scale_pair(pixel & 0x00FF00FF, weight) | scale_pair((pixel >> 8) & 0x00FF00FF, weight) << 8;
 }
 
-// Both run on every pixel below a translucent window, so they are built for wide registers too. The loader chooses,
-// which the thread sanitizer does not survive.
-#ifdef __SANITIZE_THREAD__
-#define WIDE_REGISTERS
-#else
-#define WIDE_REGISTERS __attribute__((target_clones("arch=x86-64-v3", "default")))
-#endif
-
-WIDE_REGISTERS void fade_row(uint32_t* __restrict to, const uint32_t* __restrict from, int32_t count, uint32_t opacity)
+// Both run on every pixel below a translucent window.
+[[FOR_WIDE_VECTORS]] void fade_row(uint32_t* __restrict to, const uint32_t* __restrict from, int32_t count,
+                                   uint32_t opacity)
 {
 #pragma omp simd
     for (int32_t i = 0; i < count; ++i)
         to[i] = scale_pixel(from[i], opacity) + scale_pixel(to[i], 255 - opacity);
 }
 
-WIDE_REGISTERS void blend_row(uint32_t* __restrict to, const uint32_t* __restrict from, int32_t count, uint32_t opacity)
+[[FOR_WIDE_VECTORS]] void blend_row(uint32_t* __restrict to, const uint32_t* __restrict from, int32_t count,
+                                    uint32_t opacity)
 {
 #pragma omp simd
     for (int32_t i = 0; i < count; ++i) {

@@ -1,10 +1,10 @@
 #include <cstdlib>
 
+#include "platform/drawing/vectors.h"
 #include "riplib/combine/colour_math.h"
 #include "riplib/combine/density.h"
 #include "riplib/combine/dissolve.h"
 #include "riplib/combine/forms.h"
-#include "riplib/combine/vectors.h"
 #include "riplib/combine/wide_mixing.h"
 #include "riplib/combine_methods.h"
 #include "riplib/rip.h"

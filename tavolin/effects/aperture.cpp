@@ -1,7 +1,7 @@
 #include "tavolin/effects/aperture.h"
 
 #include "bristlon/shared/pixels.h"
-#include "riplib/combine/vectors.h"
+#include "platform/drawing/vectors.h"
 #include "tavolin/document/rects.h"
 
 #include <omp.h>

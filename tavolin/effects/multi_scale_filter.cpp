@@ -2,7 +2,7 @@
 
 #include "bristlon/shared/pixels.h"
 #include "nxcore/memory/thread_errors.h"
-#include "riplib/combine/vectors.h"
+#include "platform/drawing/vectors.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/surroundings.h"
 

@@ -2,7 +2,7 @@
 
 #include "bristlon/shared/pixels.h"
 #include "nxcore/memory/thread_errors.h"
-#include "riplib/combine/vectors.h"
+#include "platform/drawing/vectors.h"
 #include "tavolin/effects/float_field.h"
 
 #include <algorithm>

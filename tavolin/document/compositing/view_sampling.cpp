@@ -1,7 +1,7 @@
 #include "tavolin/document/compositing/view_sampling.h"
 
+#include "platform/drawing/vectors.h"
 #include "platform/toolbox/fixed.h"
-#include "riplib/combine/vectors.h"
 #include "riplib/tile.h"
 
 #include <algorithm>

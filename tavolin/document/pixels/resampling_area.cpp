@@ -1,7 +1,7 @@
 #include "tavolin/document/pixels/resampling_rows.h"
 
+#include "platform/drawing/vectors.h"
 #include "platform/toolbox/fixed.h"
-#include "riplib/combine/vectors.h"
 
 #include <type_traits>
 

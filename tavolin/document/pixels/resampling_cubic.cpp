@@ -1,4 +1,4 @@
-#include "riplib/combine/vectors.h"
+#include "platform/drawing/vectors.h"
 #include "tavolin/document/pixels/resampling_rows.h"
 
 #include <array>

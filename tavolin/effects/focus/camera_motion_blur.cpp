@@ -1,7 +1,7 @@
 #include "tavolin/effects/focus/camera_motion_blur.h"
 
 #include "bristlon/shared/fixed_math.h"
-#include "riplib/combine/vectors.h"
+#include "platform/drawing/vectors.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"

@@ -2,7 +2,7 @@
 
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
-#include "riplib/combine/vectors.h"
+#include "platform/drawing/vectors.h"
 #include "tavolin/effects/aperture.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"

@@ -1,7 +1,7 @@
 #include "tavolin/effects/focus/zoom_blur.h"
 
 #include "bristlon/shared/fixed_math.h"
-#include "riplib/combine/vectors.h"
+#include "platform/drawing/vectors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/pixels/picture_wrap.h"
 #include "tavolin/document/rects.h"

@@ -1,6 +1,6 @@
 #include "tavolin/effects/tonal/adjust_colours.h"
 
-#include "riplib/combine/vectors.h"
+#include "platform/drawing/vectors.h"
 #include "tavolin/colour/fine_hues.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"

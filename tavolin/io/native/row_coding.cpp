@@ -1,6 +1,6 @@
 #include "tavolin/io/native/row_coding.h"
 
-#include "riplib/combine/vectors.h"
+#include "platform/drawing/vectors.h"
 
 #include <algorithm>
 #include <cstring>

@@ -3,7 +3,7 @@
 #include "bristlon/host/brush_variant.h"
 #include "bristlon/shared/random.h"
 #include "nxcore/memory/thread_errors.h"
-#include "riplib/combine/vectors.h"
+#include "platform/drawing/vectors.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/wet/packed_density.h"
