@@ -1,5 +1,7 @@
 # One cache serves every checkout beside the first one: paths below their common folder do not count.
-find_program(CCACHE ccache)
+if(NOT DEFINED CCACHE) # once for a build folder: with another command everything would be compiled again
+  find_program(CCACHE ccache)
+endif()
 if(CCACHE)
   execute_process(
     COMMAND git rev-parse --path-format=absolute --git-common-dir

@@ -6,6 +6,7 @@
 #include "platform/windows/messages.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/features.h"
+#include "tavolin/base/content/program_version.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/cloning/auto_painting.h"
@@ -152,7 +153,7 @@ bool CTactiva::HandleShellMessage(HWND, UINT message, WPARAM, LPARAM)
 void CTactiva::StartShellProtocol()
 {
     m_has_shell = StringTable::Instance().LoadResourceFile(L"Tactiva.xml", false);
-    m_version.SetValue(L"1.0.0.127");
+    m_version.SetValue(program_version);
     for (size_t i = 0; i < std::size(shell_messages); ++i)
         m_shell_messages[i] = RegisterWindowMessageW(shell_messages[i]);
 }

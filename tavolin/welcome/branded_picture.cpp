@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/theme.h"
+#include "tavolin/base/content/program_version.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/texts/xml_tree.h"

@@ -9,8 +9,6 @@
 
 class XmlElement;
 
-inline constexpr wchar_t program_version[] = L"1.0.0.127";
-
 // A picture with up to four lines of text on it, which a layout in the same folder styles and places. The splash and
 // the welcome book are made of one. Places are in pixels of the picture, which is made for dense displays.
 class CBrandedWindow

@@ -6,6 +6,7 @@
 #include "platform/windows/window.h"
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/base/content/preference_record.h"
+#include "tavolin/base/content/program_version.h"
 #include "tavolin/base/content/resource_folders.h"
 #include "tavolin/base/files/file_messages.h"
 #include "tavolin/base/messages/messaging.h"
