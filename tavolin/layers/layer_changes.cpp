@@ -16,9 +16,9 @@
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/shapes/shape_marks.h"
+#include "tavolin/text/text_block.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_marks.h"
-#include "tavolin/text/text_object.h"
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_stack_entry.h"
@@ -128,12 +128,9 @@ void select_layer(canvas* document, cruiser* wanted, bool extend)
 void choose_layer(canvas* document, cruiser* wanted, bool extend)
 {
     const SmallChange small(*document, UnsavedWork::None);
-    const bool is_other = wanted != document->current_layer;
-    if (!extend && is_other && current_text_is_empty(*document))
+    if (!extend && wanted != document->current_layer && current_text_is_empty(*document))
         clear_current_layer(document, true);
     select_layer(document, wanted, extend);
-    if (text_cruiser* const chosen = current_text_layer(document); chosen && is_other)
-        chosen->text->takes_keys = true; // also if Escape had left it
 }
 
 void clear_current_layer(canvas* document, bool record)

@@ -272,6 +272,10 @@ void draw_text_marks(const canvas& document, uint32_t* pixels, const Rect& area)
 
 void refresh_text_marks(const canvas* document)
 {
+    static const text_cruiser* current = nullptr;
+    text_cruiser* const layer = current_text_layer(document);
+    if (std::exchange(current, layer) != layer && layer)
+        layer->text->takes_keys = true; // also if Escape had left it
     static std::vector<const text_cruiser*> shown;
     std::vector<const text_cruiser*> now;
     if (document)

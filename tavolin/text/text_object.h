@@ -71,7 +71,7 @@ struct text_block {
     uint64_t layout = 0;     // another number whenever they were laid out anew
 
     // While it is edited
-    bool takes_keys = true;      // until Escape; a click returns to it, or choosing the layer
+    bool takes_keys = true;      // until Escape; a click returns to it, as does choosing the layer or its tool
     size_t selection_anchor = 0; // the end of what is selected that stays when keys move the other one
     bool caret_shown = true;
     uint32_t next_blink = 0;  // ticks

@@ -81,6 +81,9 @@ void CTextTool::BeginSelection(text_cruiser& layer, const DocMouseEvent& event)
         }
     }
     m_selecting = &layer;
+    m_pressed = event.WindowPoint();
+    m_pressed_when = event.when;
+    m_moves = false;
     painted = true; // the release counts wherever it is
     MouseMove(event);
 }
@@ -91,7 +94,9 @@ void CTextTool::MouseMove(const DocMouseEvent& event)
     if (!m_selecting || event.picture != m_selecting->text->document)
         return;
     const CTextPlacement& placement = m_selecting->text->placement;
-    const TNxPoint place = event.picture->WindowToPictureFixed(event.WindowPoint());
+    const Point now = event.WindowPoint();
+    m_moves |= !slips(now.h - m_pressed.h, now.v - m_pressed.v) || event.when - m_pressed_when >= double_click_ticks;
+    const TNxPoint place = event.picture->WindowToPictureFixed(m_moves ? now : m_pressed);
     const size_t hit = letter_at_point(*m_selecting->text, in_pixels(place));
     const CTextPlacement::Selection under =
         m_by_words ? placement.WordAround(hit) : CTextPlacement::Selection{hit, hit};
@@ -104,6 +109,7 @@ void CTextTool::MouseMove(const DocMouseEvent& event)
 
 void CTextTool::MouseUp(const DocMouseEvent& event)
 {
+    MouseMove(event);
     m_points.MouseUp(event);
     m_selecting = nullptr;
     painted = false;
@@ -140,6 +146,12 @@ bool CTextTool::Animate(DbryEditArea& area)
     if (layer->text->takes_keys)
         blink_caret(*layer->text);
     return true;
+}
+
+void CTextTool::PrepareForUse()
+{
+    if (text_cruiser* const layer = current_text_layer(current_document()))
+        layer->text->takes_keys = true; // also if Escape had left it
 }
 
 // Its marks come and go with the tool.

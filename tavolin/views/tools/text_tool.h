@@ -23,6 +23,7 @@ public:
     bool EscapeKey() override;
     void AdjustCursor(const DocMouseEvent& event) override;
     bool Animate(DbryEditArea& area) override;
+    void PrepareForUse() override;
     void Activate(ToolKind previous) override;
     void Deactivate(ToolKind next) override;
     void ResetTool() override;
@@ -34,6 +35,9 @@ private:
     text_cruiser* m_selecting = nullptr; // while the button is down
     size_t m_first = 0, m_last = 0;      // what was hit: a place, or a word
     bool m_by_words = false;
+    Point m_pressed; // in the window
+    uint32_t m_pressed_when = 0;
+    bool m_moves = false;   // farther, or longer, than a click does
     TNxPoint m_click_place; // of the last click; 16.16
     uint32_t m_click_time = 0;
 };

@@ -436,6 +436,54 @@ TEST_F(TextsOnScreen, KeysGoToTextsThatAreSeenUntilEscape)
     add_text_layer(*document, {100 << 16, 50 << 16});
     choose_layer(document, layer);
     EXPECT_TRUE(text_key_down(event)) << "it was left for another one";
+
+    const std::pair<const char*, void (*)()> ways_back[] = {
+        {"its tool",
+         [] {
+             new_tool(ToolKind::ShapeSelection);
+             new_tool(ToolKind::Text);
+         }},
+        {"Undo of another text",
+         [] {
+             add_text_layer(*current_document(), {100 << 16, 50 << 16});
+             undo_last(false);
+         }},
+        {"Undo of a new layer",
+         [] {
+             new_layer_in_rect(current_document(), {0, 0, 20, 20}, {});
+             undo_last(false);
+         }},
+    };
+    for (const auto& [name, go_and_return] : ways_back) {
+        document_key_down(escape);
+        undo_last(false);
+        EXPECT_FALSE(text_key_down(event)) << "a letter less, and still left";
+        go_and_return();
+        ASSERT_EQ(document->current_layer, layer);
+        EXPECT_TRUE(text_key_down(event)) << name;
+    }
+}
+
+// Small letters can still be selected by a short way, if it takes a while.
+TEST_F(TextsOnScreen, HandsThatSlipSelectNothing)
+{
+    new_tool(ToolKind::Text);
+    text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
+    for (int i = 0; i < 8; ++i)
+        text_layer_insert(document, L'W');
+    change_text_style([](LetterStyle& style) { style.point_size = 3; });
+    const POINT pressed = OnScreen(int16_t((layer->bounds.left + layer->bounds.right) / 2),
+                                   int16_t((layer->bounds.top + layer->bounds.bottom) / 2));
+    for (const uint32_t held : {0, 600}) {
+        screen.MoveMouse(pressed.x, pressed.y);
+        screen.PressButton(VK_LBUTTON);
+        screen.RunUntilIdle();
+        screen.Advance(held);
+        screen.MoveMouse(pressed.x + 4, pressed.y);
+        screen.ReleaseButton(VK_LBUTTON);
+        screen.RunUntilIdle();
+        EXPECT_EQ(layer->text->placement.Selected().IsCaret(), held == 0);
+    }
 }
 
 TEST_F(TextsOnScreen, KeysGoOnFromWhereTheMouseBeganToSelect)
