@@ -49,6 +49,8 @@ text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment ali
     LetterStyle style = alignment == TextAlignment::Left ? plain_text_style() : style_of_new_texts();
     if (alignment == TextAlignment::Left)
         style.Justify(0);
+    else if (current_text_is_empty(document) && running_playbacks() == 0) // the painter found a better place for it
+        style = current_text_layer(&document)->text->style;
     const ChosenLayers left = leave_current_layer(document);
     text_cruiser* const made = new_text_layer(place, &document);
     if (!made)

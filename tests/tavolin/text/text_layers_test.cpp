@@ -71,6 +71,8 @@ TEST_F(TextLayers, BeginAsTheControlsSay)
         return add_text_layer(*document, {50 << 16, 200 << 16})->text->style.shadow_method;
     };
     EXPECT_EQ(shadow_of_new(), TextShadow::Below);
+    EXPECT_EQ(shadow_of_new(), TextShadow::Below) << "in a better place";
+    Type(L"a");
     EXPECT_EQ(shadow_of_new(), TextShadow::None);
 }
 
