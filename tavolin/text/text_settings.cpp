@@ -92,6 +92,8 @@ void set_new_texts(const NewTexts& wanted)
 {
     set_style_of_new_texts(wanted.font, wanted.style);
     tool().shows_layer = wanted.shows_layer;
+    if (wanted.shows_layer)
+        show_text_controls(); // the script may have ended at another one
 }
 
 const KeptWhilePlaying<new_texts, set_new_texts> painters;

@@ -323,6 +323,26 @@ TEST_F(PlayedAsRecorded, ShapesAndTextsLookAsTheyDid)
     EXPECT_EQ(document->current_layer, &drawn);
 }
 
+TEST_F(PlayedAsRecorded, ControlsShowTheTextThatIsCurrentAfterwards)
+{
+    recorded->live = false;
+    for (const float size : {8, 40}) {
+        add_text_layer(*document, {0x500000, 0x500000});
+        text_layer_insert(document, L'A');
+        change_text_style([=](LetterStyle& style) { style.SetLetterSize(size); });
+    }
+    cruiser* const title = document->current_layer;
+    recorded->live = true;
+    choose_layer(document, static_cast<cruiser*>(document->members.next));
+    record_chosen_layers(*document);
+    recorded->live = false;
+    session_finish(*recorded);
+    choose_layer(document, title);
+    Play();
+    ASSERT_NE(document->current_layer, title);
+    EXPECT_FLOAT_EQ(text_tool_style().LetterSize(), 8);
+}
+
 // Letters count in points.
 TEST_F(PlayedAsRecorded, ANewResolutionIsPlayedToo)
 {
