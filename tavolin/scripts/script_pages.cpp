@@ -31,6 +31,7 @@ public:
     bool Read(std::span<uint8_t> out) override;
     ScriptPosition Tell() const override { return m_position; }
     bool Seek(ScriptPosition target) override;
+    bool Flush() override;
     bool Finish() override;
     void Discard() override
     {
@@ -40,8 +41,6 @@ public:
     }
     StoredScript Stored() const override { return {{m_library, nullptr}, m_entry, m_serial}; }
     int64_t Room() const override { return m_library->Room(); }
-
-    bool Flush(); // what gathered for the last page
 
 private:
     struct Page {
@@ -188,7 +187,6 @@ std::unique_ptr<ScriptStorage> new_library_script()
 
 std::unique_ptr<ScriptStorage> open_live_library_script(ScriptStorage& written)
 {
-    auto* const writer = dynamic_cast<LibraryScript*>(&written);
     const StoredScript script = written.Stored();
-    return writer && writer->Flush() ? script.place.library->Read(script.id) : nullptr;
+    return script.place.library && written.Flush() ? script.place.library->Read(script.id) : nullptr;
 }

@@ -26,7 +26,8 @@ public:
     virtual ScriptPosition Tell() const = 0;
     virtual bool Seek(ScriptPosition position) = 0;
 
-    virtual bool Finish() = 0; // false: the end could not be written
+    virtual bool Flush() { return true; } // what gathered, for whoever reads the script before it ends
+    virtual bool Finish() = 0;            // false: the end could not be written
     virtual void Discard() = 0;
 
     std::map<std::string, uint32_t> carried_items;     // the script has them in it, with this checksum

@@ -19,6 +19,8 @@
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/native/kept_rows.h"
+#include "tavolin/scripts/script_session.h"
+#include "tavolin/scripts/script_storage.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/touch/tactiva.h"
 #include "tavolin/undo/document_change.h"
@@ -387,6 +389,13 @@ bool open_copy(const fs::path& copy)
     return true;
 }
 
+// So that all that was painted until this copy can be played again, too.
+void keep_recordings()
+{
+    for (ScriptSession* const recording : writing_sessions())
+        recording->storage->Flush();
+}
+
 } // namespace
 
 void register_documents_recovery()
@@ -433,6 +442,7 @@ bool write_recovery_copy(uint64_t newest_change)
         return true;
     }
     state.is_without_copies = !copied;
+    keep_recordings();
     const auto end = Clock::now();
     state.next_copy = end + (copied ? std::clamp<Clock::duration>((end - start) * share, least_pause, longest_pause)
                                     : pause_after_failure);

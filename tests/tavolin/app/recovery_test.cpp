@@ -4,6 +4,9 @@
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/recovery/recovery_folder.h"
 #include "tavolin/base/content/features.h"
+#include "tavolin/scripts/script_library.h"
+#include "tavolin/scripts/script_session.h"
+#include "tavolin/scripts/script_storage.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <fstream>
@@ -164,6 +167,22 @@ TEST_F(CopiesWhilePainting, AreMadeAfterAMinuteAlsoWithoutARest)
     EXPECT_EQ(CountCopies(), 0u);
     EXPECT_TRUE(write_recovery_copy());
     EXPECT_EQ(CountCopies(), 1u);
+}
+
+TEST_F(CopiesWhilePainting, KeepWhatWasRecordedUntilThen)
+{
+    const std::shared_ptr<ScriptLibrary> before =
+        std::exchange(current_script_library(), ScriptLibrary::Open((scratch.path / "Test.scripts").wstring()));
+    const auto recording = session_create(ScriptStorageKind::Library, ScriptContent::Script);
+    Drag({100, 100}, {200, 200});
+    session_put_control_long(*recording, 1, 5);
+    EXPECT_EQ(current_script_library()->Find(recording->storage->Id())->size, 0u);
+    EXPECT_FALSE(write_recovery_copy()) << "right after a stroke";
+    screen.Advance(300000);
+    EXPECT_TRUE(write_recovery_copy());
+    EXPECT_GT(current_script_library()->Find(recording->storage->Id())->size, 0u);
+    session_discard(*recording);
+    current_script_library() = before;
 }
 
 TEST_F(CopiesWhilePainting, OfALostProgramGoWhereTheTouchModeShowsPictures)
