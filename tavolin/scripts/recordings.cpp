@@ -20,6 +20,8 @@
 #include "tavolin/upcalls/scripted_work.h"
 
 #include <algorithm>
+#include <iterator>
+#include <map>
 
 namespace
 {
@@ -198,11 +200,15 @@ void purge_old_sessions()
     static DataBinding::DataSource<int32_t> days("auto-session-keep-days", 1, true);
     const std::shared_ptr<ScriptLibrary>& library = current_script_library();
     const uint32_t kept = uint32_t(std::max(days.GetValue(), 1)) * seconds_a_day, now = GetDateTime(nullptr);
-    for (const int index : library ? library->Entries() : std::vector<int>()) {
-        const ScriptLibrary::Entry& entry = *library->Find(index);
-        if (entry.flags & ScriptLibrary::EntryFlags::Automatic && entry.time < now - kept)
-            library->Delete(index);
-    }
+    std::multimap<uint32_t, int> by_beginning;
+    for (const int index : library ? library->Entries() : std::vector<int>())
+        if (const ScriptLibrary::Entry& entry = *library->Find(index);
+            entry.flags & ScriptLibrary::EntryFlags::Automatic)
+            by_beginning.emplace(entry.time, index);
+    // Nothing tells when one ended, but it had when the next one began.
+    for (auto old = by_beginning.begin(); old != by_beginning.end(); ++old)
+        if (const auto next = std::next(old); next != by_beginning.end() && next->first < now - kept)
+            library->Delete(old->second);
 }
 
 void end_scripting()

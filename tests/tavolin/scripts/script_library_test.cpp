@@ -310,7 +310,7 @@ TEST_F(ScriptLibraries, KeepTheChosenScriptUnderItsNewName)
 TEST_F(ScriptLibraries, KeepWhatTheProgramRecordedUnderAPaintersName)
 {
     ScriptLibrary& library = *current_script_library();
-    for (const char* const name : {"30/12/2026 16:17", "30/12/2026 18:02"}) {
+    for (const char* const name : {"30/12/2026 16:17", "30/12/2026 18:02", "30/12/2026 19:30"}) {
         const std::unique_ptr<ScriptStorage> script = library.WriteNew(name);
         ASSERT_TRUE(script->Finish());
         ScriptLibrary::Entry entry = *library.Find(script->Id());
@@ -321,7 +321,7 @@ TEST_F(ScriptLibraries, KeepWhatTheProgramRecordedUnderAPaintersName)
     ASSERT_TRUE(rename_script(*find_script("30/12/2026 16:17"), "Waterfall"));
     purge_old_sessions();
     const std::vector<ScriptListItem> kept = list_scripts();
-    ASSERT_EQ(kept.size(), 1u);
+    ASSERT_EQ(kept.size(), 2u) << "nobody knows when the last one ended";
     EXPECT_EQ(kept.front().name, "Waterfall");
     EXPECT_FALSE(kept.front().automatic) << "the palette lists it";
 }
@@ -346,6 +346,25 @@ TEST_F(ScriptLibraries, LoseTheChosenRowsAtTheDeleteKey)
     EXPECT_TRUE(list.Key(key, {0, 0, 300, 200}));
     EXPECT_EQ(script_list_range().rows, 1);
     script_list_close();
+}
+
+TEST_F(ScriptLibraries, KeepWhatTheProgramRecordedForDaysUntilTheyHavePassedSinceItsEnd)
+{
+    constexpr uint32_t day = 86400;
+    const uint32_t now = GetDateTime(nullptr);
+    ScriptLibrary& library = *current_script_library();
+    for (const uint32_t age : {5 * day, 4 * day, day / 2, 0u}) {
+        const std::unique_ptr<ScriptStorage> script = library.WriteNew(std::to_string(age / day));
+        ASSERT_TRUE(script->Finish());
+        ScriptLibrary::Entry entry = *library.Find(script->Id());
+        entry.flags = ScriptLibrary::EntryFlags::Automatic;
+        entry.time = now - age;
+        ASSERT_TRUE(library.UpdateEntry(script->Id(), entry));
+    }
+    purge_old_sessions();
+    EXPECT_EQ(library.FindNamed("5"), -1);
+    EXPECT_NE(library.FindNamed("4"), -1) << "it went on until half a day ago";
+    EXPECT_EQ(library.Entries().size(), 3u);
 }
 
 TEST_F(ScriptLibraries, KeepWhichRowsAreOpened)
