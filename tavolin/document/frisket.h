@@ -72,6 +72,8 @@ using OwnedFrisket = std::unique_ptr<frisket, FrisketDisposer>;
 bool frisket_compute_bounds(frisket& path); // with its children; false: there is nothing
 bool point_in_frisket(TNxPoint point, const frisket& path);
 bool frisket_cp_point_in(TNxPoint point, const frisket& path); // of a Bezier path
+// Also where its first point lies on the outline of the other.
+bool frisket_begins_in(const frisket& inner, const frisket& outer);
 
 // As seen on the screen. Holes run the other way round than the path that they are in.
 bool frisket_is_counterclockwise(const frisket& path);

@@ -2,6 +2,7 @@
 #include "tavolin/document/frisket.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace
 {
@@ -85,6 +86,16 @@ bool point_in_frisket(TNxPoint point, const frisket& path)
     if (path.flags & frisket_flag::control_points)
         return frisket_cp_point_in(point, path);
     return point_in_polygon(point, path.points) && !any_contains(path.children, point, point_in_frisket);
+}
+
+bool frisket_begins_in(const frisket& inner, const frisket& outer)
+{
+    if (inner.points.empty())
+        return false;
+    const TNxPoint first = inner.points.front();
+    const auto next = std::ranges::find_if(inner.points, [&](TNxPoint point) { return point != first; });
+    const TNxPoint second = next == inner.points.end() ? first : *next;
+    return point_in_frisket({std::midpoint(first.x, second.x), std::midpoint(first.y, second.y)}, outer);
 }
 
 bool frisket_cp_point_in(TNxPoint point, const frisket& path)

@@ -94,8 +94,7 @@ bool is_open_path(const frisket& path) // outlines of points alone are closed
 bool begins_in(const frisket& inner, const frisket& outer)
 {
     return &outer != &inner && !is_open_path(outer) && outer.name == inner.name &&
-           outer.control_points.empty() == inner.control_points.empty() &&
-           point_in_frisket(inner.points.front(), outer);
+           outer.control_points.empty() == inner.control_points.empty() && frisket_begins_in(inner, outer);
 }
 
 // What lies in a hole is filled again, and so on inwards. An outline that crosses others is cut out of them.

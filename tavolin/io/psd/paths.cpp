@@ -112,10 +112,10 @@ private:
             frisket_set_winding(hole, false);
         };
         for (ListLink* link = m_friskets.prev; link != &m_friskets; link = link->prev)
-            if (point_in_frisket(added.points.front(), *static_cast<frisket*>(link)))
+            if (frisket_begins_in(added, *static_cast<frisket*>(link)))
                 return cut_out(added);
         for (frisket& earlier : list_members<frisket>(m_friskets))
-            if (!earlier.points.empty() && point_in_frisket(earlier.points.front(), added))
+            if (frisket_begins_in(earlier, added))
                 cut_out(earlier);
     }
 

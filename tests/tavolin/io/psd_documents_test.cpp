@@ -511,6 +511,27 @@ TEST_F(PsdDocuments, GivePathsTheirHolesAndOpenOnesTheirEnds)
     }
 }
 
+TEST_F(PsdDocuments, GivePathsHolesThatBeginAtTheirEdge)
+{
+    const auto corner = [](int h, int v) { return TNxPoint{h << 16, v << 16}; };
+    size_t made = 0;
+    for (const TNxPoint tip : {corner(50, 100), corner(100, 50), corner(150, 100), corner(100, 150)}) {
+        frisket_list paths;
+        frisket *const square = new frisket, *const triangle = new frisket;
+        square->points = {corner(50, 50), corner(150, 50), corner(150, 150), corner(50, 150), corner(50, 50)};
+        triangle->points = {tip, corner(90, 90), corner(110, 110), tip};
+        list_append(&paths, square);
+        list_append(&square->children, triangle);
+        frisket_list read;
+        for (const PsdPath& path : make_psd_paths(paths, 200, 200))
+            read_psd_path(path, 200, 200, read);
+        convert_friskets_for_saving(read, *document);
+        const auto members = Members(*document);
+        ASSERT_EQ(members.size(), ++made);
+        EXPECT_EQ(list_count(&static_cast<const shape&>(*members.back()).children), 1);
+    }
+}
+
 TEST_F(PsdDocuments, GiveShapesThatCoverWhatWasSelected)
 {
     using enum SelectionMode;
