@@ -4,6 +4,7 @@
 #include "tavolin/app/startup/painters_contents.h"
 #include "tavolin/base/binding/preference_file.h"
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/binding/xml_document.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/base/content/zip_archive.h"
@@ -210,6 +211,22 @@ void remove_unfinished_import()
     fs::remove_all(workspace_folder(unfinished_import), error);
 }
 
+// The giver may have worked with libraries outside of the workspace. Those inside of it have no whole paths.
+static void forget_libraries_left_behind(const fs::path& folder)
+{
+    const std::string file = folder / to_path(ContentsManager::GetContentName(ContentName::PreferenceFile));
+    pugi::xml_document preferences;
+    if (!DataBinding::read_xml_document(file, preferences))
+        return;
+    for (pugi::xml_node value : preferences.child("preferences").children("datasource")) {
+        const std::string_view name = value.attribute("name").value(), path = value.child_value();
+        std::error_code error;
+        if (name.starts_with("Daubery/Preferences/UserLibraries/") && path.starts_with('/') && !fs::exists(path, error))
+            value.remove_children();
+    }
+    DataBinding::write_xml_document(file, preferences);
+}
+
 std::optional<std::wstring> import_workspace(const std::wstring& archive)
 {
     const BusyCursor busy;
@@ -221,8 +238,10 @@ std::optional<std::wstring> import_workspace(const std::wstring& archive)
     Unpacking result = error ? Unpacking::NoRoom : zip_unpack_archive(to_path(archive), folder);
     if (result == Unpacking::Done && (!is_plain_name(name) || !holds_workspace(folder)))
         result = Unpacking::Damaged;
-    if (result == Unpacking::Done)
+    if (result == Unpacking::Done) {
+        forget_libraries_left_behind(folder);
         fs::rename(folder, workspace_folder(name), error);
+    }
     if (result == Unpacking::Done && !error)
         return name;
     remove_unfinished_import();

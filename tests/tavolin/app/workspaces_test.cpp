@@ -2,6 +2,8 @@
 
 #include "platform/toolbox/paths.h"
 #include "tavolin/app/startup/painters_contents.h"
+#include "tavolin/base/binding/preference_file.h"
+#include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/content/zip_archive.h"
 #include "tavolin/cloning/auto_painting.h"
 #include "tavolin/cloning/painting_styles.h"
@@ -74,6 +76,29 @@ TEST_F(Workspaces, AreGivenAwayWithoutTheProgramsOwnRecordings)
         EXPECT_EQ(names_in(open_script_place(to_wide(own / file))).size(), 2u) << "at home all stay";
     }
     EXPECT_EQ(workspace_names().size(), 1u);
+}
+
+TEST_F(Workspaces, LeaveLibrariesOfTheGiversFoldersBehind)
+{
+    const fs::path outside = top / "Giver.scripts", archive = top / "given.pws";
+    ASSERT_TRUE(ScriptLibrary::Open(to_wide(outside)));
+    DataBinding::StringPreference& library = DataBinding::string_preference("UserLibraries/scripts_file");
+    DataBinding::StringPreference& own = DataBinding::string_preference("UserLibraries/weave_file");
+    library.Set(to_wide(outside));
+    own.Set(L"Mine.weaves");
+    ASSERT_TRUE(export_workspace(to_wide(archive)));
+    const auto kept = [&](const char* name) {
+        const std::optional<std::wstring> imported = import_workspace(to_wide(archive));
+        const fs::path folder = to_path(GetContentsManager().GetFolderPath(FolderKind::Workspaces) + *imported);
+        return DataBinding::DataSourceSerializer(to_wide(folder / "UserPrefs.xml"))
+            .ReadText("Daubery/Preferences/UserLibraries/" + std::string(name));
+    };
+    EXPECT_EQ(kept("scripts_file"), to_wide(outside)) << "it is here";
+    fs::remove(outside);
+    EXPECT_EQ(kept("scripts_file"), L"");
+    EXPECT_EQ(kept("weave_file"), L"Mine.weaves") << "it came along";
+    library.Set({});
+    own.Set({});
 }
 
 TEST_F(Workspaces, KeepTheirOwnPaintingStyle)
