@@ -70,6 +70,8 @@ public:
     virtual double PixelsPerInch() { return 96; }
     virtual bool ShiftIsHeld() { return false; } // whoever has the keyboard
 
+    virtual void ExpectText(bool) {} // else keys are commands: input methods leave them alone
+
     virtual void SetCursor(const NativeCursor* cursor) = 0; // null: hidden
     virtual void SetTitle(const std::wstring&) {}
     virtual void SetIcon(const Surface&) {} // premultiplied

@@ -14,7 +14,8 @@ using Kind = ScreenInput::Kind;
 namespace
 {
 constexpr double turn_of_circle = 2 * std::numbers::pi;
-constexpr int patience = 100; // milliseconds in which a second finger may follow
+constexpr int patience = 100;            // milliseconds in which a second finger may follow
+constexpr int patience_with_pens = 1000; // and in which a pen may, to which the hand belongs
 
 // How far fingers go before it means something; pixels at the usual scale.
 constexpr int least_way = 12, least_pan = 6, least_zoom = 14;
@@ -54,13 +55,14 @@ bool (*place_takes_fingers)(POINT place) = nullptr;
 bool Fingers::TakeAlone(const FingerChange& change)
 {
     ScreenInput input = input_at(change.sample, Kind::Touch);
-    auto known = std::ranges::find(m_alone, change.finger);
+    auto known = std::ranges::find(m_alone, change.finger, &Finger::number);
     if (known == m_alone.end()) {
         const bool begins = change.phase == FingerChange::Phase::Down && m_fingers.empty();
         if (!begins || !place_takes_fingers || !place_takes_fingers(input.place))
             return false;
-        known = m_alone.insert(m_alone.end(), change.finger);
+        known = m_alone.insert(m_alone.end(), {change.finger, {}});
     }
+    known->place = change.sample;
     input.key = change.finger;
     input.amount = int(change.phase);
     if (change.phase == FingerChange::Phase::Up)
@@ -77,11 +79,10 @@ void Fingers::Take(const FingerChange& change)
     const PenSample& sample = change.sample;
     auto finger = std::ranges::find(m_fingers, change.finger, &Finger::number);
     if (change.phase == Phase::Down && finger == m_fingers.end())
-        finger = m_fingers.insert(m_fingers.end(), {change.finger, 0, 0});
+        finger = m_fingers.insert(m_fingers.end(), {change.finger, {}});
     if (finger == m_fingers.end())
         return;
-    finger->x = sample.x;
-    finger->y = sample.y;
+    finger->place = sample;
     const bool first = finger == m_fingers.begin();
     const bool leads = first || (m_meaning == Meaning::Gesture && finger == m_fingers.begin() + 1);
 
@@ -95,9 +96,7 @@ void Fingers::Take(const FingerChange& change)
             BeginGesture();
         return;
     }
-    if (m_meaning == Meaning::Undecided && first && change.is_palm) {
-        m_held.clear();
-    } else if (m_meaning == Meaning::Undecided && first) {
+    if (m_meaning == Meaning::Undecided && first) {
         m_held.push_back(sample);
         if (change.phase == Phase::Up || way(m_held.front(), sample) > theme::scaled(least_way))
             ActAsMouse();
@@ -117,12 +116,30 @@ void Fingers::Take(const FingerChange& change)
         m_meaning = Meaning::Nothing;
 }
 
+void Fingers::MakeWayForPen(uint32_t time)
+{
+    m_has_pens = true;
+    if (m_meaning == Meaning::Undecided) { // its press never counts
+        m_meaning = Meaning::Over;
+        m_held.clear();
+    }
+    std::vector<Finger> palm = m_alone;
+    palm.insert(palm.end(), m_fingers.begin(), m_fingers.end());
+    for (auto& [number, place] : palm) {
+        place.time = time;
+        place.buttons = 0;
+        place.down = false;
+        Take({FingerChange::Phase::Up, number, place});
+    }
+}
+
 std::optional<int> Fingers::PressCountsIn() const
 {
     if (m_meaning != Meaning::Undecided)
         return {};
     const auto waited = int32_t(uint32_t(clock_milliseconds()) - m_held.front().time);
-    return std::clamp(patience - waited, 0, patience);
+    const int wait = m_has_pens ? patience_with_pens : patience;
+    return std::clamp(wait - waited, 0, wait);
 }
 
 void Fingers::LetPressCount()
@@ -144,7 +161,7 @@ void Fingers::ActAsMouse()
 
 Fingers::Pair Fingers::MeasurePair() const
 {
-    const Finger &a = m_fingers[0], &b = m_fingers[1];
+    const PenSample &a = m_fingers[0].place, &b = m_fingers[1].place;
     return {(a.x + b.x) / 2, (a.y + b.y) / 2, std::hypot(b.x - a.x, b.y - a.y), std::atan2(a.y - b.y, b.x - a.x)};
 }
 

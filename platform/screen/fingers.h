@@ -14,8 +14,7 @@ struct FingerChange {
 
     Phase phase = Phase::Down;
     int finger = 0;
-    PenSample sample{};   // where it is
-    bool is_palm = false; // a press of it that still waits never counts
+    PenSample sample{}; // where it is
 };
 
 // Whether a place takes each finger by itself, as Kind::Touch, from the touch to its end. The windows above the screen
@@ -27,6 +26,9 @@ class Fingers
 public:
     void Take(const FingerChange& change);
 
+    // A pen is near: what lay on the screen before it is the palm, and ends.
+    void MakeWayForPen(uint32_t time);
+
     // The press of a first finger waits for a second one, without losing any of its way. Milliseconds until it counts
     // by itself; none: no press waits.
     std::optional<int> PressCountsIn() const;
@@ -36,7 +38,7 @@ private:
     enum class Meaning { Nothing, Undecided, Mouse, Gesture, Over };
     struct Finger {
         int number;
-        double x, y;
+        PenSample place;
     };
     // Two fingers as one: their middle, distance and direction.
     struct Pair {
@@ -55,8 +57,9 @@ private:
     Meaning m_meaning = Meaning::Nothing;
     bool TakeAlone(const FingerChange& change);
 
-    std::vector<int> m_alone;      // fingers that are touches of their own
+    std::vector<Finger> m_alone;   // fingers that are touches of their own
     std::vector<Finger> m_fingers; // the others, in the order in which they came down
     std::vector<PenSample> m_held; // of the first, while undecided
+    bool m_has_pens = false;       // the screen, too
     Motion m_zoom, m_pan, m_turn;
 };

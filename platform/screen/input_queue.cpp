@@ -142,6 +142,8 @@ void wait_for_screen_input(int milliseconds)
 
 void post_pen_sample(const PenSample& sample)
 {
+    if (sample.near)
+        fingers.MakeWayForPen(sample.time);
     PenQueue& queue = pen_queue();
     if (queue.waiting.size() == most_samples)
         queue.waiting.pop_front();

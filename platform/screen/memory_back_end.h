@@ -31,6 +31,7 @@ public:
     void Present(std::span<const RECT>) override {}
     std::vector<MonitorInfo> Monitors() override;
     void SetCursor(const NativeCursor* shape) override { cursor = shape; }
+    void ExpectText(bool expected) override { expects_text = expected; }
     void SetSize(int32_t width, int32_t height) override;
     ClipboardContents ReadClipboard(bool, bool want_picture) override
     {
@@ -47,6 +48,7 @@ public:
     int pace = 0;                    // milliseconds between the steps
     std::function<bool()> post_more; // when all steps are taken and the program waits
     const NativeCursor* cursor = nullptr;
+    bool expects_text = false;
 
 private:
     int32_t m_width, m_height;

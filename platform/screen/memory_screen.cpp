@@ -212,6 +212,11 @@ const NativeCursor* MemoryScreen::Cursor() const
     return m_back_end->cursor;
 }
 
+bool MemoryScreen::ExpectsText() const
+{
+    return m_back_end->expects_text;
+}
+
 void MemoryScreen::Advance(uint32_t milliseconds)
 {
     hold_clock(m_back_end->time += milliseconds);

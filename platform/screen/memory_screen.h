@@ -64,6 +64,7 @@ public:
     bool SavePng(const std::string& path);
 
     const class NativeCursor* Cursor() const; // as shown; null: hidden
+    bool ExpectsText() const;                 // by the keyboard; else keys are commands
 
 private:
     void Post(struct ScreenInput input);

@@ -232,6 +232,12 @@ int16_t button_with_keyboard(DialogPtr window)
     return item && item->IsButton() ? number : int16_t(0);
 }
 
+bool text_field_has_keyboard(WindowPtr window)
+{
+    const DialogRecord* const dialog = dialog_record(window);
+    return dialog && dialog->textH && dialog->editField >= 0 && dialog->items->focus == 0;
+}
+
 // Return and Enter answer the button that has the keyboard, else the default one, Escape the cancel button, as if they
 // had been clicked.
 static bool standard_filter(DialogPtr window, EventRecord* event, int16_t* item)

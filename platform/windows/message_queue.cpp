@@ -17,6 +17,12 @@ MSG message_now(HWND window, UINT message, WPARAM w, LPARAM l)
 {
     return {window, message, w, l, GetTickCount(), screen_pointer()};
 }
+
+bool text_is_expected()
+{
+    const HWND keys_go_to = GetFocus() ? GetFocus() : GetActiveWindow();
+    return keys_go_to && SendMessage(keys_go_to, WM_GETDLGCODE, 0, 0) & DLGC_WANTCHARS;
+}
 } // namespace
 
 bool MessageFilter::Admits(const MSG& message) const
@@ -33,6 +39,7 @@ MessageQueue& MessageQueue::Instance()
 bool MessageQueue::Next(const MessageFilter& filter, bool remove, MSG* message)
 {
     AnswerCalls();
+    screen_back_end().ExpectText(text_is_expected());
     fetch_screen_input();
     bool found = TakePosted(filter, remove, message) || TakeInput(filter, remove, message);
     if (!found && m_quit_code) {

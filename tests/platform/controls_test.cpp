@@ -107,10 +107,13 @@ TEST_F(Controls, OneRadioButtonOfAGroupIsChosen)
 TEST_F(Controls, AnEditFieldTakesTextKeysAndTheClipboard)
 {
     const HWND edit = Make(L"Edit", 4, {0, 0, 200, 22}, 0, L"two words");
+    screen.RunUntilIdle();
+    EXPECT_FALSE(screen.ExpectsText());
     SetFocus(edit);
     screen.TypeKey(VK_END);
     screen.TypeText(L"ß!");
     screen.RunUntilIdle();
+    EXPECT_TRUE(screen.ExpectsText());
     EXPECT_EQ(GetWindowText(edit), L"two wordsß!");
 
     screen.TypeKey(VK_HOME);

@@ -121,6 +121,34 @@ TEST_F(TouchScreen, AFingerThatRestsPressesAfterAMoment)
     EXPECT_TRUE(seen.empty()) << "a later finger is a hand that rests on the screen";
 }
 
+TEST_F(TouchScreen, WhatLiesThereBeforeThePenHasNoPartInItsStroke)
+{
+    const auto draw = [this](int y) {
+        for (int x = 400; x <= 440; x += 4) {
+            screen.Touch(1, 100, 500 + x % 3); // a hand never lies quite still
+            screen.Pen({.x = double(x), .y = double(y), .device = PenDevice::Pen, .down = x < 440, .near = true});
+        }
+        screen.RunUntilIdle();
+    };
+    screen.Touch(1, 100, 500);
+    draw(100);
+    draw(120);
+    EXPECT_THAT(pressed, testing::ElementsAre(WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDOWN, WM_LBUTTONUP));
+    for (PenSample sample; next_pen_sample(&sample);)
+        EXPECT_GE(sample.x, 400);
+
+    pressed.clear();
+    screen.LiftFinger(1);
+    screen.Touch(2, 100, 500);
+    screen.RunUntilIdle();
+    screen.Advance(900);
+    screen.RunUntilIdle();
+    EXPECT_TRUE(pressed.empty()) << "its pen may follow";
+    screen.LiftFinger(2);
+    screen.RunUntilIdle();
+    EXPECT_THAT(pressed, testing::ElementsAre(WM_LBUTTONDOWN, WM_LBUTTONUP)) << "it was a finger";
+}
+
 TEST_F(TouchScreen, TwoFingersPushSpreadAndTurnWithoutPressing)
 {
     const auto move_to = [this](POINT a, POINT b) {

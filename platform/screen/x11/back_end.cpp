@@ -69,6 +69,16 @@ int button_key(int button)
     }
 }
 
+bool shift_is_held(const Connection& connection)
+{
+    Window root = 0, child = 0;
+    int place[4] = {};
+    unsigned int held = 0;
+    XQueryPointer(connection.display, connection.root, &root, &child, &place[0], &place[1], &place[2], &place[3],
+                  &held);
+    return held & ShiftMask;
+}
+
 // Of 24 bits, or with room for alpha where the screen itself has more or fewer colours; false: there is none.
 bool choose_visual(Connection& connection)
 {
@@ -181,12 +191,15 @@ public:
     double PixelsPerInch() override { return pixels_per_inch(m_connection); }
     bool ShiftIsHeld() override
     {
-        Window root = 0, child = 0;
-        int place[4] = {};
-        unsigned int held = 0;
-        XQueryPointer(m_connection.display, m_connection.root, &root, &child, &place[0], &place[1], &place[2],
-                      &place[3], &held);
-        return held & ShiftMask;
+        // Wayland tells only a window with the keyboard, and so far there is no other.
+        constexpr int tries = 30, pause = 10; // milliseconds
+        for (int left = m_splash && std::getenv("WAYLAND_DISPLAY") ? tries : 0; left > 0; --left) {
+            if (shift_is_held(m_connection))
+                return true;
+            m_splash->TakeKeyboard();
+            Pause(pause);
+        }
+        return shift_is_held(m_connection);
     }
 
     void SetCursor(const NativeCursor* shape) override
@@ -195,6 +208,12 @@ public:
         XDefineCursor(m_connection.display, m_connection.window, cursor);
         XFreeCursor(m_connection.display, cursor); // the window still holds it
         XFlush(m_connection.display);
+    }
+
+    void ExpectText(bool expected) override
+    {
+        m_text_is_expected = expected;
+        m_keyboard.SetFocus(m_has_focus && expected);
     }
 
     void SetTitle(const std::wstring& title) override { m_manager.SetTitle(title); }
@@ -295,8 +314,6 @@ private:
         }
         if (auto sample = m_pens.Proximity(event)) {
             sample->time = LocalTime(sample->time);
-            if (sample->near)
-                EndPalms(sample->time);
             post_pen_sample(*sample);
             return;
         }
@@ -320,11 +337,15 @@ private:
         case FocusOut:
             if (event.xfocus.mode != NotifyGrab && event.xfocus.mode != NotifyUngrab &&
                 event.xfocus.detail != NotifyPointer) {
-                m_keyboard.SetFocus(event.type == FocusIn);
+                m_has_focus = event.type == FocusIn;
+                m_keyboard.SetFocus(m_has_focus && m_text_is_expected);
                 Post(Kind::Activate, 0, 0, event.type == FocusIn);
             } else if (event.type == FocusIn && event.xfocus.mode == NotifyUngrab) {
                 LetKeysGo();
             }
+            break;
+        case MapNotify:
+            m_manager.AfterShowing();
             break;
         case ConfigureNotify:
             TakeSize({event.xconfigure.width, event.xconfigure.height});
@@ -378,11 +399,24 @@ private:
         const int key = m_keyboard.Code(event);
         if (key == 0)
             return;
+        if (event.keycode != 0)
+            FollowModifiers(event.state, event.time, key);
         const bool down = event.type == KeyPress;
         if (down)
             Post(Kind::KeyDown, event.time, key, 0, m_keyboard.Text(event), m_keyboard.ForCommands(event));
         else
             Post(Kind::KeyUp, event.time, key);
+    }
+
+    // What counts is not always pressed: some people hold no two keys at once, and press them one after the other. And
+    // not every release is told.
+    void FollowModifiers(unsigned state, Time time, int but = 0)
+    {
+        constexpr std::pair<int, unsigned> modifiers[] = {
+            {VK_SHIFT, ShiftMask}, {VK_CONTROL, ControlMask}, {VK_MENU, Mod1Mask}};
+        for (const auto& [key, mask] : modifiers)
+            if (const bool held = state & mask; key != but && held != bool(screen_keys()[key] & 0x80))
+                Post(held ? Kind::KeyDown : Kind::KeyUp, time, key);
     }
 
     // A shortcut of the window manager, or a menu of another program, heard of releases in our place.
@@ -407,7 +441,8 @@ private:
             m_pens.Forget();
         else if (cookie.evtype == XI_PropertyEvent)
             TakeProperty(*static_cast<const XIPropertyEvent*>(cookie.data));
-        else if (cookie.evtype >= XI_ButtonPress && cookie.evtype <= XI_TouchEnd)
+        else if ((cookie.evtype >= XI_ButtonPress && cookie.evtype <= XI_Motion) || // not what others ask for, between
+                 (cookie.evtype >= XI_TouchBegin && cookie.evtype <= XI_TouchEnd))
             TakeDevice(*static_cast<const XIDeviceEvent*>(cookie.data));
         XFreeEventData(m_connection.display, &cookie);
     }
@@ -420,6 +455,7 @@ private:
 
     void TakeDevice(const XIDeviceEvent& event)
     {
+        FollowModifiers(unsigned(event.mods.effective), event.time);
         if (event.evtype >= XI_TouchBegin && event.evtype <= XI_TouchEnd) {
             TakeFinger(event);
             return;
@@ -444,15 +480,6 @@ private:
             Post(press ? Kind::ButtonDown : Kind::ButtonUp, event.time, key);
     }
 
-    void EndPalms(uint32_t time)
-    {
-        for (auto& [finger, place] : m_pens.TakePalms()) {
-            place.time = time;
-            place.down = false;
-            post_finger({FingerChange::Phase::Up, finger, place, true});
-        }
-    }
-
     void TakeFinger(const XIDeviceEvent& event)
     {
         using Phase = FingerChange::Phase;
@@ -474,6 +501,7 @@ private:
     MonitorProfiles m_profiles;
     std::vector<MonitorInfo> m_monitors; // under the window; empty: not asked yet
     Keyboard m_keyboard;
+    bool m_has_focus = false, m_text_is_expected = false;
     Pens m_pens;
     Clipboard m_clipboard;
     FileDrops m_drops;

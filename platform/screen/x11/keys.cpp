@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <iterator>
 #include <memory>
+#include <utility>
 
 namespace x11
 {
@@ -171,8 +172,7 @@ void Keyboard::MethodEnds(XIM, XPointer keyboard, XPointer)
 
 void Keyboard::SetFocus(bool focused)
 {
-    m_has_focus = focused;
-    if (!m_context)
+    if (std::exchange(m_has_focus, focused) == focused || !m_context)
         return;
     if (focused)
         XSetICFocus(m_context);

@@ -19,7 +19,7 @@ public:
     Keyboard(const Keyboard&) = delete;
     Keyboard& operator=(const Keyboard&) = delete;
 
-    void SetFocus(bool focused);
+    void SetFocus(bool focused); // of the input method, which takes keys: only while text is typed
 
     // VK_PROCESSKEY for a key without a code, 0 for one that only shifts levels.
     int Code(const XKeyEvent& event) const;

@@ -26,8 +26,9 @@ constexpr LabelledAxis labelled_axes[] = {
     {"Abs Throttle", &PointerDevice::wheel},
 };
 
-constexpr uint32_t pen_stays_near = 2000; // ms without a sample: not every driver tells that it left
-constexpr int touches_to_decide = 4;      // samples of a tip that is down and says 0
+constexpr uint32_t pen_stays_near = 2000;       // ms without a sample: not every driver tells that it left
+constexpr uint32_t silent_pen_stays_near = 400; // where none ever does
+constexpr int touches_to_decide = 4;            // samples of a tip that is down and says 0
 
 bool contains_word(std::string text, const char* word)
 {
@@ -282,7 +283,8 @@ void PointerDevice::Measure(PenSample* sample)
 
 bool Pens::HandIsBusy(Time now) const
 {
-    return m_holder || (m_pen_seen && uint32_t(now) - *m_pen_seen < pen_stays_near);
+    const uint32_t stays = m_proximity_out > 0 ? pen_stays_near : silent_pen_stays_near;
+    return m_holder || (m_pen_seen && uint32_t(now) - *m_pen_seen < stays);
 }
 
 bool Pens::IsOfPalm(const XIDeviceEvent& touch)
@@ -323,18 +325,9 @@ std::optional<PenSample> Pens::Sample(const XIDeviceEvent& event)
     if (sample.near)
         m_pen_seen = sample.time;
     device.Measure(&sample);
-    if (event.evtype == XI_TouchEnd)
-        m_fingers.erase(event.detail);
-    else if (touch)
-        m_fingers[event.detail] = sample;
-    return m_last = sample;
-}
-
-std::map<int, PenSample> Pens::TakePalms()
-{
-    for (const auto& [finger, place] : m_fingers)
-        m_palms.insert(finger);
-    return std::exchange(m_fingers, {});
+    if (!touch)
+        m_last = sample;
+    return sample;
 }
 
 // The server tells of a release when the last of all devices lets the button go.

@@ -70,9 +70,6 @@ public:
     // A pen that left the reach of its tablet.
     std::optional<PenSample> Proximity(const XEvent& event);
 
-    // A pen came near: the touches that lay there before are the palm, and end.
-    std::map<int, PenSample> TakePalms();
-
 private:
     static constexpr int mice = -1;
 
@@ -87,11 +84,10 @@ private:
     int m_proximity_in = -1, m_proximity_out = -1;
     std::map<int, PointerDevice> m_devices;
     std::map<int, bool> m_watched;
-    int m_holder = 0;    // the pen whose tip is down, or `mice`
-    uint32_t m_held = 0; // its buttons
-    PenSample m_last;
+    int m_holder = 0;                   // the pen whose tip is down, or `mice`
+    uint32_t m_held = 0;                // its buttons
+    PenSample m_last;                   // of no finger
     std::optional<uint32_t> m_pen_seen; // when; none: it left
-    std::map<int, PenSample> m_fingers; // that are down
     std::set<int> m_palms;              // touches that are left out until they end
 };
 } // namespace x11

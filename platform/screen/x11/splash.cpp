@@ -58,4 +58,11 @@ void Splash::Show(const Surface& picture)
     XMapRaised(m_connection.display, m_window);
     XFlush(m_connection.display);
 }
+
+void Splash::TakeKeyboard()
+{
+    XWindowAttributes attributes;
+    if (XGetWindowAttributes(m_connection.display, m_window, &attributes) && attributes.map_state == IsViewable)
+        XSetInputFocus(m_connection.display, m_window, RevertToPointerRoot, CurrentTime);
+}
 } // namespace x11

@@ -15,6 +15,7 @@ public:
     Splash& operator=(const Splash&) = delete;
 
     void Show(const Surface& picture); // of the window's size
+    void TakeKeyboard();               // once it is seen
 
 private:
     const Connection& m_connection;

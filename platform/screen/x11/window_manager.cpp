@@ -151,16 +151,23 @@ void WindowManager::Ask(Atom message, long first, long second, long third, long 
     XFlush(m_connection.display);
 }
 
-// A window manager reads the wish of a window that is not shown yet, and takes messages only later.
+// A window manager reads the wish of a window that is not shown yet, and takes messages only later. Not all read it.
 void WindowManager::SetMaximized(bool maximized)
 {
     XWindowAttributes attributes;
     XGetWindowAttributes(m_connection.display, m_connection.window, &attributes);
     const long both[] = {long(m_maximized_wide), long(m_maximized_high)};
+    m_maximize_when_shown = maximized && attributes.map_state == IsUnmapped;
     if (attributes.map_state == IsUnmapped)
         XChangeProperty(m_connection.display, m_connection.window, m_state, XA_ATOM, 32, PropModeReplace,
                         reinterpret_cast<const uint8_t*>(both), maximized ? 2 : 0);
     Ask(m_state, maximized, long(m_maximized_wide), long(m_maximized_high), 1);
+}
+
+void WindowManager::AfterShowing()
+{
+    if (m_maximize_when_shown)
+        SetMaximized(true);
 }
 
 void WindowManager::SetFramed(bool framed)

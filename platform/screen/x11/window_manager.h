@@ -26,6 +26,7 @@ public:
     RECT Place() const; // without the frame, on the display
     bool SetPlace(const RECT& place);
     void SetMaximized(bool maximized);
+    void AfterShowing();         // asks again for what some window managers heed only now
     void SetFramed(bool framed); // by the window manager
     void SetMinimized(bool minimized);
     bool IsMaximized() const;
@@ -39,6 +40,7 @@ private:
     const Connection& m_connection;
     XSizeHints m_size_hints{};
     int m_shown_progress = 0;
+    bool m_maximize_when_shown = false;
     Atom m_protocols, m_delete_window, m_ping, m_state, m_maximized_wide, m_maximized_high, m_active;
 };
 

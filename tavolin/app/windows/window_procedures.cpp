@@ -2,6 +2,7 @@
 
 #include "mvxtheme/theme.h"
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/dialog_focus.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port.h"
 #include "platform/toolbox/windows.h"
@@ -20,6 +21,7 @@
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/sketchbook/sketchbook.h"
+#include "tavolin/text/text_commands.h"
 #include "tavolin/touch/tactiva.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/first_document.h"
@@ -200,6 +202,8 @@ LRESULT answer_main_window(HWND window, UINT message, WPARAM wparam, LPARAM lpar
         if (Qmw_SysCommand(true, window, wparam))
             return 0;
         break;
+    case WM_GETDLGCODE:
+        return text_is_edited() ? DLGC_WANTCHARS : 0;
     case WM_INITMENU:
         return 1;
     case WM_INITMENUPOPUP:
@@ -284,6 +288,8 @@ LRESULT answer_sub_window(HWND window, UINT message, WPARAM wparam, LPARAM lpara
     case WM_SYSKEYUP:
         Qmw_EventKey(window, message, wparam, lparam);
         return 0;
+    case WM_GETDLGCODE:
+        return (document ? text_is_edited() : text_field_has_keyboard(Qmw_GetwPtr(window))) ? DLGC_WANTCHARS : 0;
     case WM_COMMAND:
         Qmw_EventCommand(window, message, wparam, lparam);
         return by_default();

@@ -1,6 +1,7 @@
 #include "toolbox_session.h"
 
 #include "platform/screen/answers.h"
+#include "platform/toolbox/dialog_focus.h"
 #include "platform/toolbox/dialog_items.h"
 #include "platform/toolbox/dialog_updates.h"
 #include "platform/toolbox/text.h"
@@ -126,6 +127,14 @@ TEST_F(Dialogs, TakeTextAndMoveOnWithTab)
     screen.TypeKey(VK_DELETE);
     EXPECT_EQ(Run(), kWidth);
     EXPECT_EQ(TextOf(kWidth), L"");
+}
+
+TEST_F(Dialogs, TellWhetherKeysTypeText)
+{
+    focus_dialog_item(dialog, kWidth, 0, 0);
+    EXPECT_TRUE(text_field_has_keyboard(dialog));
+    focus_dialog_item(dialog, kKeep, 0, 0);
+    EXPECT_FALSE(text_field_has_keyboard(dialog));
 }
 
 TEST_F(Dialogs, ReportAControlAfterItsReleaseInside)

@@ -1,6 +1,7 @@
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
+#include "platform/windows/messages.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/channels.h"
@@ -25,6 +26,7 @@
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/window_procedures.h"
 #include "tavolin/views/document_input.h"
 #include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
@@ -41,6 +43,18 @@ struct TextsOnScreen : DocumentOnScreen {
 };
 
 } // namespace
+
+TEST_F(TextsOnScreen, AloneLeaveKeysToInputMethods)
+{
+    const auto text_is_typed = [&] {
+        return DocumentWindowProc(document->window->native, WM_GETDLGCODE, 0, 0) & DLGC_WANTCHARS &&
+               MainWindowProc(nullptr, WM_GETDLGCODE, 0, 0) & DLGC_WANTCHARS;
+    };
+    EXPECT_FALSE(text_is_typed()) << "letters choose tools";
+    add_text_layer(*document, {200 << 16, 150 << 16});
+    new_tool(ToolKind::Text);
+    EXPECT_TRUE(text_is_typed());
+}
 
 TEST_F(TextsOnScreen, TurnTheCurveAndBack)
 {

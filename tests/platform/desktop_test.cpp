@@ -1,0 +1,153 @@
+#include "platform/screen/back_end.h"
+#include "platform/screen/screen.h"
+#include "platform/windows/input.h"
+#include "tests/virtual_display.h"
+
+#include <X11/XKBlib.h>
+#include <X11/extensions/XInput2.h>
+
+#include <chrono>
+#include <functional>
+#include <thread>
+
+using namespace std::chrono_literals;
+using Kind = ScreenInput::Kind;
+
+// The program's window on a display, where other programs are, too.
+
+namespace
+{
+struct Desktop : testing::Test {
+    VirtualDisplay display;
+    Display* elsewhere = nullptr; // the connection of another program
+
+    // The connection to a display ends with the program, so that each test is a program of its own.
+    void InProgram(const std::function<void()>& test)
+    {
+        const auto run = [&] {
+            elsewhere = XOpenDisplay(nullptr);
+            open_display();
+            screen_back_end().SetSize(800, 600);
+            test();
+            std::fflush(stdout);
+            _exit(HasFailure());
+        };
+        EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+    }
+
+    static bool Until(const std::function<bool()>& done)
+    {
+        const auto end = std::chrono::steady_clock::now() + 20s;
+        while (!done() && std::chrono::steady_clock::now() < end) {
+            screen_back_end().FetchInput();
+            std::this_thread::sleep_for(1ms);
+        }
+        return done();
+    }
+
+    static void Xdotool(std::vector<std::string> words)
+    {
+        words.insert(words.begin(), "xdotool");
+        waitpid(start(words), nullptr, 0);
+    }
+
+    static bool IsHeld(int key) { return screen_keys()[key] & 0x80; }
+
+    // The only one that is shown.
+    Window ProgramsWindow() const
+    {
+        Window root = 0, parent = 0, *all = nullptr, found = 0;
+        unsigned count = 0;
+        XQueryTree(elsewhere, DefaultRootWindow(elsewhere), &root, &parent, &all, &count);
+        for (unsigned i = 0; i < count; ++i) {
+            XWindowAttributes window;
+            if (XGetWindowAttributes(elsewhere, all[i], &window) && window.map_state == IsViewable)
+                found = all[i];
+        }
+        XFree(all);
+        return found;
+    }
+};
+} // namespace
+
+TEST_F(Desktop, ADragThatLeavesTheWindowGoesOn)
+{
+    InProgram([this] {
+        screen_back_end().ShowDesktop(true);
+        ASSERT_TRUE(Until([this] { return ProgramsWindow(); }));
+        // As some window managers do. What others ask for comes here, too, while a button is down.
+        unsigned char crossing[XIMaskLen(XI_LASTEVENT)]{};
+        XISetMask(crossing, XI_Enter);
+        XISetMask(crossing, XI_Leave);
+        XIEventMask mask{XIAllMasterDevices, sizeof crossing, crossing};
+        XISelectEvents(elsewhere, ProgramsWindow(), &mask, 1);
+        const Window other = XCreateSimpleWindow(elsewhere, DefaultRootWindow(elsewhere), 800, 0, 800, 600, 0, 0, 0);
+        XMapWindow(elsewhere, other);
+        XSync(elsewhere, False);
+
+        Xdotool({"mousemove", "400", "300", "mousedown", "1", "mousemove", "1200", "300", "mousemove", "500", "300",
+                 "mouseup", "1"});
+        std::vector<Kind> buttons;
+        EXPECT_TRUE(Until([&] {
+            auto& waiting = waiting_screen_input();
+            for (; !waiting.empty(); waiting.pop_front())
+                if (waiting.front().kind == Kind::ButtonDown || waiting.front().kind == Kind::ButtonUp)
+                    buttons.push_back(waiting.front().kind);
+            return !buttons.empty() && buttons.back() == Kind::ButtonUp && !IsHeld(VK_LBUTTON);
+        }));
+        EXPECT_THAT(buttons, testing::ElementsAre(Kind::ButtonDown, Kind::ButtonUp));
+    });
+}
+
+// People who hold no two keys at once press them one after the other.
+TEST_F(Desktop, ModifiersCountThatNobodyHolds)
+{
+    InProgram([this] {
+        screen_back_end().ShowDesktop(true);
+        ASSERT_TRUE(Until([this] { return ProgramsWindow(); }));
+        for (const auto& [key, modifier] :
+             {std::pair{VK_SHIFT, ShiftMask}, {VK_CONTROL, ControlMask}, {VK_MENU, Mod1Mask}})
+            for (const bool counts : {true, false}) {
+                XkbLatchModifiers(elsewhere, XkbUseCoreKbd, modifier, counts ? modifier : 0);
+                XSync(elsewhere, False);
+                Xdotool({"mousemove", counts ? "300" : "400", "300"});
+                EXPECT_TRUE(Until([&] { return IsHeld(key) == counts; })) << key;
+            }
+    });
+}
+
+TEST_F(Desktop, IsAskedForAFullWindowAgainOnceThatIsShown)
+{
+    InProgram([this] {
+        XSelectInput(elsewhere, DefaultRootWindow(elsewhere), SubstructureNotifyMask);
+        XSync(elsewhere, False);
+        screen_back_end().SetMaximized(true);
+        screen_back_end().ShowDesktop(true);
+        bool shown = false, asked = false;
+        EXPECT_TRUE(Until([&] {
+            while (XPending(elsewhere)) {
+                XEvent event;
+                XNextEvent(elsewhere, &event);
+                shown |= event.type == MapNotify;
+                asked |= shown && event.type == ClientMessage;
+            }
+            return asked;
+        }));
+    });
+}
+
+// Some desktops tell only the window with the keyboard what is held.
+TEST_F(Desktop, TheSplashAsksForShift)
+{
+    setenv("WAYLAND_DISPLAY", "wayland-0", 1);
+    InProgram([this] {
+        uint32_t pixel = 0;
+        show_splash({1, 1, 1, &pixel});
+        EXPECT_FALSE(screen_back_end().ShiftIsHeld());
+        Window focused = 0;
+        int revert = 0;
+        XGetInputFocus(elsewhere, &focused, &revert);
+        EXPECT_EQ(focused, ProgramsWindow());
+    });
+    unsetenv("WAYLAND_DISPLAY");
+}
