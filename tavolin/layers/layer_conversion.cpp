@@ -301,6 +301,9 @@ void put_in_place_of_several(canvas& document, cruiser& old, cruiser& made)
     undo_entry_add_removed_layer(&old);
     put_layer(made, place);
     undo_entry_add_object(&made);
+    for (channel_item& item : list_members<channel_item>(document.channel_items)) // who paints its mask goes on
+        if (item.layer == &old)
+            item.layer = &made;
     if (was_current && !set_current_layer(&document, &made))
         document.current_layer = &made;
     note_layer_changed(&document, &made);

@@ -16,6 +16,7 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/masks/channel_records.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/vanishing_selection.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
@@ -102,7 +103,12 @@ void delete_channel(canvas& document, channel_item* item)
     prepare_undo_kind(&document, UndoKind::ChannelDeleted, kDeleteMask, false);
     record_delete_mask(*item);
     mask_channel* const channel = item->channel;
+    const bool was_current = item == document.current_channel_item;
     remove_channel_item(&document, item);
+    if (was_current && document.current_channel_item->layer && !is_script_playing()) { // older scripts count on it
+        select_channel_item(&document, channel_item_at_row(&document, 0));             // the picture
+        record_select_mask(*document.current_channel_item);
+    }
     undo_entry_take_channel(channel);
     update_document_channel_flags(document);
     change.Finish();

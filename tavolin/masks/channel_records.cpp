@@ -3,12 +3,18 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/masks/layer_mask_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/content_selection.h"
+#include "tavolin/shapes/point_paths.h"
+#include "tavolin/undo/chosen_layers.h"
+#include "tavolin/undo/document_change.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 #include <algorithm>
 #include <array>
@@ -387,6 +393,25 @@ void record_select_mask(const channel_item& item)
 {
     if (is_listed(item))
         record_shorts(select_mask.opcode, {int(item.kind), index_of(item)});
+}
+
+void return_to_layers(canvas& document, const ChosenLayers& left)
+{
+    if (!left.current || is_script_playing()) // older scripts go on on the canvas
+        return;
+    left.Choose(document);
+    tell_document_changed(document);
+    const cruiser* topmost = nullptr; // which is current where the path is played
+    for_each_layer_and_group_in(document, [&topmost](const cruiser& item) {
+        if (item.selected)
+            topmost = &item;
+    });
+    if (topmost == document.current_layer)
+        record_full_selection_path(document, true); // where it is missing, the script goes on
+    else
+        record_chosen_layers(document);
+    if (left.on_mask)
+        record_select_mask(*document.current_channel_item);
 }
 
 void record_copy_mask(const channel_item& source, const channel_item& destination, bool is_new)

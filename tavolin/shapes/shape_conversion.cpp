@@ -15,6 +15,8 @@
 #include "tavolin/shapes/shape_drawing.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_stroke.h"
+#include "tavolin/undo/undo_stack_entry.h"
+#include "tavolin/upcalls/scripted_work.h"
 #include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
@@ -59,6 +61,24 @@ OwnedFrisket path_of_outline(const shape& outline)
     for (const shape& hole : list_members<const shape>(outline.children))
         list_append(&path->children, path_of_outline(hole).release());
     return path;
+}
+
+// Shapes that are gone were drawn to select something: the painter had something else in hand, and goes on with it.
+void return_to_what_shapes_left(canvas& document)
+{
+    for (const auto& step : document.history.undo) { // the newest one first
+        const auto* const change = dynamic_cast<const undo_stack_entry*>(step.get());
+        if (!change || !change->other_layers)
+            continue;
+        const cruiser* const left = change->other_layers->current; // it may be gone
+        bool is_there = !left;                                     // the canvas
+        for_each_layer_and_group_in(document,
+                                    [&](cruiser& item) { is_there |= &item == left && !holds_only_shapes(item); });
+        if (is_there) {
+            return_to_layers(document, *change->other_layers);
+            return;
+        }
+    }
 }
 
 bool script_convert_to_selection(const ScriptCall& call)
@@ -129,8 +149,11 @@ void convert_shapes_to_selection()
         }
         show_path_selection(document);
     }
-    if (!closed.empty())
+    if (!closed.empty()) {
         record_script_opcode(selection_record.opcode);
+        if (!document->current_layer)
+            return_to_what_shapes_left(*document);
+    }
     if (closed.size() != selected)
         show_alert_message(message_open_shapes);
 }

@@ -29,6 +29,7 @@
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -189,13 +190,14 @@ bool resize_document(canvas& document, double factor, float resolution)
         return false;
     }
     const JoinedSteps steps(document, resize_opcode);
+    ChosenLayers left;
     {
         const ScriptRecordingPause pause;
         DocumentChange change(document);
         if (!commit_placed_layers(document))
             return false;
         const BusyCursor busy;
-        const ChosenLayers left = leave_current_layer(document);
+        left = leave_current_layer(document);
         prepare_undo_kind(&document, UndoKind::ImageResized, resize_opcode, false);
         if (!resize_within_step(document, factor, resolution)) {
             show_alert_message(message_out_of_memory);
@@ -206,6 +208,7 @@ bool resize_document(canvas& document, double factor, float resolution)
         change.Finish();
     }
     steps.Join([=] { record_resize_image(factor, resolution); });
+    return_to_layers(document, left);
     return true;
 }
 

@@ -16,10 +16,12 @@
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/reshaped_guides.h"
 #include "tavolin/transforms/reshaping.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 #include <array>
 #include <cmath>
@@ -226,6 +228,7 @@ void rotate_canvas(double angle)
                                                 is_symmetrical_document(*document, false))))
         return;
     const JoinedSteps steps(*document, int16_t(canvas_record.opcode));
+    ChosenLayers left;
     {
         const ScriptRecordingPause pause;
         DocumentChange change(*document);
@@ -235,10 +238,12 @@ void rotate_canvas(double angle)
         if (!turn_document(*document, angle))
             return;
         trace_marquee_outline(*document);
+        left = ChosenLayers(*document); // layers are others once they are turned
         clear_current_layer(document, false);
         change.Finish();
     }
     steps.Join([angle] { record_rotation(canvas_record, angle); });
+    return_to_layers(*document, left);
 }
 
 void rotate_canvas_dialog()

@@ -1,6 +1,7 @@
 #include "tavolin/undo/chosen_layers.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/undo/memory_shortage.h"
@@ -68,7 +69,8 @@ cruiser* selected_around(canvas& document, cruiser* object)
 
 } // namespace
 
-ChosenLayers::ChosenLayers(canvas& document) : current(document.current_layer)
+ChosenLayers::ChosenLayers(canvas& document)
+    : current(document.current_layer), on_mask(remember_channel_item(&document).kind == ChannelKind::LayerMask)
 {
     for_each_layer_and_group_in(document, [this](cruiser& object) {
         if (object.selected)
@@ -91,6 +93,10 @@ void ChosenLayers::Choose(canvas& document) const
     show_within_memory([&] { is_chosen = set_current_layer(&document, next); });
     if (!is_chosen)
         document.current_layer = next;
+    if (!on_mask || !next || !next->layer_mask || &document != current_document())
+        return;
+    refresh_channels_palette();
+    select_channel_item(&document, find_channel_item(document, ChannelKind::LayerMask, 1));
 }
 
 void choose_next_layer(canvas& document)

@@ -5,7 +5,8 @@
 struct canvas;
 struct cruiser;
 
-// Which layers of a document are selected, and which of them is current. It may outlast the layers.
+// Which layers of a document are selected, which of them is current, and whether its mask is painted on. It may outlast
+// the layers.
 struct ChosenLayers {
     ChosenLayers() = default;
     explicit ChosenLayers(canvas& document);
@@ -14,6 +15,7 @@ struct ChosenLayers {
 
     cruiser* current = nullptr; // null: the document itself
     std::vector<cruiser*> selected;
+    bool on_mask = false;
 
     friend bool operator==(const ChosenLayers&, const ChosenLayers&) = default;
 };

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+struct ChosenLayers;
 struct ScriptPlaybackNode;
 struct canvas;
 
@@ -19,6 +20,10 @@ void tell_color_set_again(); // when something is painted with it
 void record_clone_points();  // where cloning goes on; looks leave that to the painter
 
 void record_chosen_layers(canvas& document); // after the painter chose others: all that are selected
+
+// After a command that works on the canvas, and was recorded: the painter has in hand again what it made him leave, and
+// so has whoever plays the recording.
+void return_to_layers(canvas& document, const ChosenLayers& left);
 
 // --- Ends what a playback has begun; also for one that stops in the middle.
 void stroke_end_playback(ScriptPlaybackNode& node);

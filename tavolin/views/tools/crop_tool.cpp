@@ -16,7 +16,9 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/transforms/canvas_size.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/upcalls/position_readouts.h"
+#include "tavolin/upcalls/scripted_work.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>
@@ -90,15 +92,13 @@ void redraw_cropped_documents()
 }
 
 // Crop rectangles are for the whole document.
-bool leave_selection_and_layer(canvas& document)
+bool leave_selection(canvas& document)
 {
     if (document.frame_of) {
         show_alert_message(not_for_movies);
         return false;
     }
     clear_selection(&document);
-    if (document.current_layer)
-        clear_current_layer(&document, true);
     return true;
 }
 
@@ -149,17 +149,25 @@ CropRatio& crop_ratio()
 
 void clear_crop_rect(canvas& document)
 {
-    if (leave_selection_and_layer(document))
+    if (leave_selection(document))
         change_crop_rect(document, {});
 }
 
 void crop_to_rect(canvas& document)
 {
-    if (!leave_selection_and_layer(document))
+    if (!leave_selection(document))
         return;
-    const bool keeps_all = document.crop_rect == document.Whole();
-    if (keeps_all || set_canvas_area(&document, document.crop_rect)) // which tells who has no rectangle
+    if (document.crop_rect == document.Whole()) {
         change_crop_rect(document, {});
+        return;
+    }
+    const ChosenLayers chosen(document);
+    clear_current_layer(&document, true);                 // a "crop" that is played cuts the chosen layer alone
+    if (set_canvas_area(&document, document.crop_rect)) { // which tells who has no rectangle
+        let_undo_return_to(document, chosen);
+        change_crop_rect(document, {});
+    }
+    return_to_layers(document, chosen);
 }
 
 void keep_crop_rect_inside(canvas& document)
@@ -210,7 +218,7 @@ void CCropTool::MouseDown(const DocMouseEvent& event)
         painted = true;
         return;
     }
-    if (!leave_selection_and_layer(*event.picture))
+    if (!leave_selection(*event.picture))
         return;
     const RectPart part =
         rect_handle_hit(*event.picture, event.WindowPoint(), event.picture->crop_rect, theme::scaled(handle_reach));
