@@ -9,6 +9,7 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/ui_conditions.h"
+#include "tavolin/views/tools/tool_holder.h"
 
 namespace
 {
@@ -45,7 +46,7 @@ std::wstring step_text(const base_undo_stack_entry* step, const wchar_t* key, co
 
 std::wstring undo_menu_text()
 {
-    canvas* document = current_document();
+    canvas* const document = Tools::current_tool().DrawsCorners() ? nullptr : current_document();
     return step_text(document ? document->history.LastUndoEntry() : nullptr, L"Undo_", L"Cannot_Undo");
 }
 

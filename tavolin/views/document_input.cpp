@@ -201,12 +201,16 @@ void edit_area_adjust_cursor(const DocMouseEvent& event)
 
 void document_key_down(const EventRecord& event)
 {
-    if ((event.message & 0xFF) == kEscapeCharacter && close_navigator())
+    follow_pens(); // an end that has just left keeps its own tool
+    const uint32_t typed = event.message & 0xFF;
+    if (typed == kEscapeCharacter && close_navigator())
+        return;
+    if ((typed == kBackspaceCharacter || typed == kDeleteCharacter) && current_tool().DeleteKey())
         return;
     if (text_key_down(event) || choose_drawing_mode(event) || run_shortcut(event))
         return;
     const bool document_is_open = get_current_edit_area() != nullptr;
-    switch (event.message & 0xFF) {
+    switch (typed) {
     case kEnterCharacter:
     case kReturnCharacter:
         if (document_is_open)

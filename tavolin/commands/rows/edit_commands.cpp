@@ -21,6 +21,7 @@
 #include "tavolin/text/text_commands.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/tools/transform_tool.h"
 
 namespace
@@ -73,6 +74,19 @@ void adjust_reselect(CommandState& state)
     state.enabled = state.enabled && can_reselect(*current_document());
 }
 
+// Corners that are drawn just now are no steps of the document yet.
+void undo_command()
+{
+    Tools::CTool& tool = Tools::current_tool();
+    if (!tool.DrawsCorners() || !tool.DeleteKey())
+        undo_last(false);
+}
+
+void also_while_drawing(CommandState& state)
+{
+    state.enabled |= Tools::current_tool().DrawsCorners();
+}
+
 constexpr CommandTableRow rows[] = {
     {"MenuEdit|Clear", 55, run<clear_selection_contents>,
      when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kReferenceLayer,
@@ -92,8 +106,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuEdit|Paste_In_Place", 698, run<paste_in_place>,
      when(kDocumentOpen, kCanPaste, !kTransformTool).adjusted(only_if_it_fits)},
     {"MenuEdit|Redo", 268, run<redo_last>, when(kDocumentOpen, kCanRedo, !kTransformPending).titled(redo_menu_text)},
-    {"MenuEdit|Undo", 607, run<undo_last, false>,
-     when(kDocumentOpen, kCanUndo, !kTransformPending).titled(undo_menu_text)},
+    {"MenuEdit|Undo", 607, run<undo_command>,
+     when(kDocumentOpen, kCanUndo, !kTransformPending).titled(undo_menu_text).adjusted(also_while_drawing)},
 
     {"MenuSelect|All", 298, run<select_all>, when(kDocumentOpen)},
     {"MenuSelect|Auto_Select", 25, run<generate_selection_command>, when(kDocumentOpen, !kTransformTool)},

@@ -34,6 +34,7 @@ public:
     void CancelStroke() override;
     bool EnterKey() override;  // crops
     bool EscapeKey() override; // takes the rectangle away
+    bool DeleteKey() override { return EscapeKey(); }
 
     void PrepareForUse() override;
     void BeginInDocument(canvas& document) override;

@@ -473,6 +473,22 @@ void CLassoTool::AdjustCursor(const DocMouseEvent& event)
     COutlineTool::AdjustCursor(event);
 }
 
+void CLassoTool::TakeBackCorner()
+{
+    InvertOutline();
+    if (m_points.size() > 2) // the first one stays, or a held key would go on with the layer
+        m_points.erase(m_points.end() - 2);
+    InvertOutline();
+}
+
+bool CLassoTool::DeleteKey()
+{
+    const bool draws = DrawsCorners();
+    if (draws)
+        TakeBackCorner();
+    return draws;
+}
+
 bool CLassoTool::EndsWithPress(FloatPoint place, uint32_t when)
 {
     const float near = float(GetSystemMetrics(SM_CXDOUBLECLK)) * WindowPixel();

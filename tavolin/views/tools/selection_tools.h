@@ -132,6 +132,8 @@ public:
     void MouseMove(const DocMouseEvent& event) override;
     void KeyDown(const DocMouseEvent& event) override { FollowOption(event); }
     void KeyUp(const DocMouseEvent& event) override { FollowOption(event); }
+    bool DeleteKey() override;
+    bool DrawsCorners() const override { return IsDrawing() && m_straight; }
     void AdjustCursor(const DocMouseEvent& event) override;
 
 protected:
@@ -144,6 +146,7 @@ protected:
 
 private:
     void FollowOption(const DocMouseEvent& event);
+    void TakeBackCorner();
 
     std::vector<FloatPoint> m_points; // of straight lines the last one follows the pointer until it is clicked down
     bool m_straight = false;

@@ -32,6 +32,7 @@ public:
     // --- Keys; true: taken
     virtual bool EnterKey() { return false; }
     virtual bool EscapeKey() { return false; }
+    virtual bool DeleteKey() { return false; }    // and Backspace
     virtual void KeyDown(const DocMouseEvent&) {} // any key, once; the event is where the pointer is
     virtual void KeyUp(const DocMouseEvent&) {}
 
@@ -52,6 +53,7 @@ public:
     virtual void ResetTool() {}
     virtual void CommitTransform() {}
     virtual void CancelTransform() {}
+    virtual bool DrawsCorners() const { return false; } // whose last one Undo takes back, as DeleteKey does
 
     // --- Marks in the window. They are hidden before other drawing and drawn again after it.
     virtual void HideFeedback(DbryEditArea&, bool /*leaving*/) {}

@@ -3,14 +3,17 @@
 #include "platform/screen/back_end.h"
 #include "platform/screen/clock.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/commands/command_items.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/views/document_input.h"
 #include "tavolin/views/pen_memory.h"
 #include "tavolin/views/tools/tool_holder.h"
 
 struct PensOverDocument : DocumentOnScreen {
-    void Bring(uint32_t device, bool eraser, bool near = true)
+    enum class Follow { NotYet, Now };
+    void Bring(uint32_t device, bool eraser, bool near = true, Follow follow = Follow::Now)
     {
         const POINT place = OnScreen(100, 100);
         PenSample sample;
@@ -22,7 +25,8 @@ struct PensOverDocument : DocumentOnScreen {
         sample.y = place.y;
         screen.Pen(sample);
         screen.RunUntilIdle();
-        follow_pens(); // the event loop's idle step
+        if (follow == Follow::Now)
+            follow_pens(); // the event loop's idle step
     }
 };
 
@@ -75,6 +79,27 @@ TEST_F(PensOverDocument, WhatIsChosenWithoutAPenIsForTheTip)
     Bring(tip, false);
     EXPECT_EQ(current_tool_kind(), ToolKind::Brush);
     EXPECT_EQ(current_colors().selected->rgb, 0x0000FFu);
+}
+
+// Quiet moments, in which the program looks for pens, are rare.
+TEST_F(PensOverDocument, AToolThatIsChosenWhenTheEraserEndHasJustLeftIsForTheTip)
+{
+    constexpr uint32_t tip = 97, end = 98;
+    ASSERT_TRUE(ReloadCommandTables());
+    Bring(tip, false);
+    new_tool(ToolKind::Brush);
+    Bring(end, true);
+    Bring(end, true, false, Follow::NotYet);
+    EventRecord key = {};
+    key.what = keyDown;
+    key.message = 'k';
+    document_key_down(key);
+    Bring(tip, false);
+    EXPECT_EQ(current_tool_kind(), ToolKind::PaintBucket);
+    Bring(end, true);
+    EXPECT_EQ(current_tool_kind(), ToolKind::Eraser);
+    Bring(end, true, false);
+    new_tool(ToolKind::Brush);
 }
 
 TEST_F(PensOverDocument, ErasingBringsBackNoFormerColour)
