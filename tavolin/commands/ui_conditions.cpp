@@ -89,7 +89,7 @@ Answered ask_document(int16_t condition, canvas* document)
     case kCanPaint:
         return document && !paint_target_locked();
     case kDocumentModified:
-        return document && document->modified;
+        return document && (document->modified || told_ui_state(kTransformPending) == 1);
     case kDocumentIsPattern:
         return document && document->wrap_on;
     case kDocumentHasFile:

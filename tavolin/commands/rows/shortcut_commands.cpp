@@ -25,6 +25,7 @@
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
+#include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/tools/transform_tool.h"
 
 namespace
@@ -66,6 +67,14 @@ void make_nozzle_command()
         message_box_by_key("No Nozzle");
 }
 
+// Digits and the like are for the brush in hand: nobody would see that they change another one.
+template <auto function, auto argument>
+void with_brush()
+{
+    if (Tools::current_tool().UsesBrush())
+        function(argument);
+}
+
 constexpr CommandLook at_frame_or_point = when(kDocumentOpen).adjusted(adjust_frame_or_point);
 
 constexpr CommandTableRow rows[] = {
@@ -78,8 +87,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|CreateReference", no_number, run<free_transform_current_layer>,
      when(kCanPaint, !kSeveralLayers, kHasCurrentLayer, unless(kGroupSelected), !kReferenceLayer, unless(kPluginLayer),
           unless(kTextLayer), unless(kShapeSelected))},
-    {"MenuOther|Decrease_Brush_Grain", no_number, run<step_brush_grain, -1>},
-    {"MenuOther|Decrease_Brush_Opacity", no_number, run<step_brush_opacity, -1>},
+    {"MenuOther|Decrease_Brush_Grain", no_number, run<with_brush<step_brush_grain, -1>>},
+    {"MenuOther|Decrease_Brush_Opacity", no_number, run<with_brush<step_brush_opacity, -1>>},
     {"MenuOther|Decrease_Brush_Size", no_number, run<step_brush_size, -1>},
     {"MenuOther|Decrease_Brush_Size_By10", no_number, run<change_brush_size, -10>},
     {"MenuOther|Delete_Layer", no_number, run<delete_selected_layers>, when(kHasCurrentLayer)},
@@ -90,8 +99,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Float_Copy", no_number, run<float_selection_copy>,
      when(kSelectionCanFloat, unless(kChannelIsTarget), !kTransformTool).adjusted(adjust_float)},
     {"MenuOther|Import_Look", 786, run<import_look_command>, when(kDocumentOpen)},
-    {"MenuOther|Increase_Brush_Grain", no_number, run<step_brush_grain, 1>},
-    {"MenuOther|Increase_Brush_Opacity", no_number, run<step_brush_opacity, 1>},
+    {"MenuOther|Increase_Brush_Grain", no_number, run<with_brush<step_brush_grain, 1>>},
+    {"MenuOther|Increase_Brush_Opacity", no_number, run<with_brush<step_brush_opacity, 1>>},
     {"MenuOther|Increase_Brush_Size", no_number, run<step_brush_size, 1>},
     {"MenuOther|Increase_Brush_Size_By10", no_number, run<change_brush_size, 10>},
     {"MenuOther|Insert_Script_Delay", no_number, run<record_script_delay, 1>, when(kScriptIsRecorded)},
@@ -120,16 +129,16 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Save_Look", 218, run<save_look_command>, when(kDocumentOpen)},
     {"MenuOther|Select_All_Layers", 299, run<select_all_layers>, when(kDocumentOpen, kHasLayers, !kTransformTool)},
     {"MenuOther|SetRefTrans", 485, run<set_transform_dialog>, when(kDocumentOpen, kReferenceLayer)},
-    {"MenuOther|Set_Opacity_to_10%", no_number, run<choose_brush_opacity, 10>},
-    {"MenuOther|Set_Opacity_to_100%", no_number, run<choose_brush_opacity, 100>},
-    {"MenuOther|Set_Opacity_to_20%", no_number, run<choose_brush_opacity, 20>},
-    {"MenuOther|Set_Opacity_to_30%", no_number, run<choose_brush_opacity, 30>},
-    {"MenuOther|Set_Opacity_to_40%", no_number, run<choose_brush_opacity, 40>},
-    {"MenuOther|Set_Opacity_to_50%", no_number, run<choose_brush_opacity, 50>},
-    {"MenuOther|Set_Opacity_to_60%", no_number, run<choose_brush_opacity, 60>},
-    {"MenuOther|Set_Opacity_to_70%", no_number, run<choose_brush_opacity, 70>},
-    {"MenuOther|Set_Opacity_to_80%", no_number, run<choose_brush_opacity, 80>},
-    {"MenuOther|Set_Opacity_to_90%", no_number, run<choose_brush_opacity, 90>},
+    {"MenuOther|Set_Opacity_to_10%", no_number, run<with_brush<choose_brush_opacity, 10>>},
+    {"MenuOther|Set_Opacity_to_100%", no_number, run<with_brush<choose_brush_opacity, 100>>},
+    {"MenuOther|Set_Opacity_to_20%", no_number, run<with_brush<choose_brush_opacity, 20>>},
+    {"MenuOther|Set_Opacity_to_30%", no_number, run<with_brush<choose_brush_opacity, 30>>},
+    {"MenuOther|Set_Opacity_to_40%", no_number, run<with_brush<choose_brush_opacity, 40>>},
+    {"MenuOther|Set_Opacity_to_50%", no_number, run<with_brush<choose_brush_opacity, 50>>},
+    {"MenuOther|Set_Opacity_to_60%", no_number, run<with_brush<choose_brush_opacity, 60>>},
+    {"MenuOther|Set_Opacity_to_70%", no_number, run<with_brush<choose_brush_opacity, 70>>},
+    {"MenuOther|Set_Opacity_to_80%", no_number, run<with_brush<choose_brush_opacity, 80>>},
+    {"MenuOther|Set_Opacity_to_90%", no_number, run<with_brush<choose_brush_opacity, 90>>},
     {"MenuOther|Snap_To_Grid", no_number, run<toggle_snap_to_grid>, when(kGridShown)},
     {"MenuOther|Swap_colors", 516, run<swap_colors>},
     {"MenuOther|Toggle_Impasto", 559, run<toggle_impasto_display>, when(kDocumentOpen).titled(impasto_menu_text)},

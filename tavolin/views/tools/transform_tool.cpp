@@ -297,6 +297,7 @@ void CTransformTool::SetChanged(bool changed)
     if (m_marquee_was_shown && document->selection_active)
         set_marquee_visible(m_area, !changed);
     set_ui_state(kTransformPending, changed);
+    update_last_effect_items(); // there is something to save, too
     set_ui_state(kReferencePointMoved, m_quad.centre_placed);
 }
 

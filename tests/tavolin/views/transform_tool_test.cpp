@@ -4,9 +4,11 @@
 #include "platform/screen/answers.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/cloning/underpainting.h"
+#include "tavolin/commands/command_table.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/layers/layer_attributes.h"
@@ -129,6 +131,16 @@ TEST_F(TransformTool, SaysThatItsLayerIsHidden)
     set_alerts_silenced(true);
     EXPECT_FALSE(has_queued_answer(Question::Alert)) << "said nothing";
     clear_queued_answers();
+}
+
+TEST_F(TransformTool, CanBeSavedBeforeItIsApplied)
+{
+    mark_document_modified(document, false);
+    EXPECT_FALSE(is_command_key_enabled("MenuFile|Save"));
+    Drag({110, 110}, {110, 210});
+    EXPECT_TRUE(is_command_key_enabled("MenuFile|Save"));
+    Tool().EscapeKey();
+    EXPECT_FALSE(is_command_key_enabled("MenuFile|Save"));
 }
 
 TEST_F(TransformTool, AsksBeforeItIsPutAway)
