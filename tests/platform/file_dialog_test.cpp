@@ -215,7 +215,8 @@ namespace
 {
 constexpr int first_line = -1; // of the list
 
-// Presses what it is told of the file dialog that is open, one after the other, and types the name after it.
+// Presses what it is told of the file dialog that is open, one after the other, and types the name after it. Of an item
+// whose number is below `first_line`, it presses the lower end.
 void click_in_dialog(MemoryScreen& screen, std::vector<int> items, std::wstring typed = {})
 {
     screen.WhenWaiting([&screen, items = std::move(items), typed = std::move(typed), next = size_t(0)]() mutable {
@@ -229,8 +230,8 @@ void click_in_dialog(MemoryScreen& screen, std::vector<int> items, std::wstring 
             return false;
         const HWND list = FindWindowExA(dialog, nullptr, "PlatformFileList", nullptr);
         RECT place{};
-        GetWindowRect(items[next] == first_line ? list : GetDlgItem(dialog, items[next]), &place);
-        screen.Click(place.left + 20, place.top + 10);
+        GetWindowRect(items[next] == first_line ? list : GetDlgItem(dialog, std::abs(items[next])), &place);
+        screen.Click(place.left + 20, items[next] < first_line ? place.bottom - 10 : place.top + 10);
         ++next;
         return true;
     });
@@ -261,6 +262,7 @@ TEST_F(FileDialogs, WhatIsTypedAfterAClickIsTheName)
         std::vector<int> clicks;
         const char* saved;
     } cases[] = {{{places}, "Old/New/pears.png"},
+                 {{-places}, "Old/pears.png"}, // below the last of them
                  {{up}, "pears.png"},
                  {{first_line, first_line}, "Old/New/pears.png"},
                  {{path, path}, "Old/pears.png"}, // opened and closed
@@ -282,6 +284,15 @@ TEST_F(FileDialogs, WhatIsTypedAfterAClickIsTheName)
         EXPECT_EQ(asked.Path(), Path(saved)) << clicks.front();
         EXPECT_EQ(asked.options[0].selected, 0);
     }
+}
+
+TEST_F(FileDialogs, ALetterAfterAClickInTheListIsANameAlthoughItFitsALine)
+{
+    dialog.save = true;
+    dialog.name = L"sea";
+    click_in_dialog(screen, {first_line}, L"o"); // on the folder "Old"
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(dialog.Path(), Path("o.png"));
 }
 
 TEST_F(FileDialogs, AChosenFolderStillCountsAfterAnotherClick)

@@ -292,7 +292,8 @@ private:
         Add(L"Button", L"Cancel", WS_TABSTOP, later, IDCANCEL);
         for (size_t i = 0; i < m_wanted.extra_buttons.size(); ++i)
             Add(L"Button", m_wanted.extra_buttons[i], WS_TABSTOP, later, first_extra_id + int(i));
-        Add(L"ListBox", L"", WS_TABSTOP | LBS_NOTIFY | LBS_HASSTRINGS, later, places_id);
+        // A click beside the places leaves the keys where they are.
+        Add(L"ListBox", L"", WS_TABSTOP | LBS_NOTIFY | LBS_HASSTRINGS, later, places_id, WS_EX_NOACTIVATE);
         Add(L"Button", L"\u2191", WS_TABSTOP, later, up_id);
         Add(L"ComboBox", L"", WS_TABSTOP | CBS_DROPDOWNLIST | CBS_HASSTRINGS, later, path_id);
         Add(L"Button", L"New &Folder", WS_TABSTOP, later, new_folder_id);
@@ -305,8 +306,10 @@ private:
         SendMessage(Item(type_id), CB_SETCURSEL, WPARAM(m_filter), 0);
         EnableWindow(Item(type_id), m_wanted.filters.size() > 1);
         ShowChecks();
-        if (m_wanted.save)
+        if (m_wanted.save) {
+            List().NameAfterClicks();
             SetWindowTextW(Item(name_id), ProposedName());
+        }
     }
 
     std::wstring ProposedName() const { return name_for_filter(m_wanted.name, m_wanted.filters, m_filter); }

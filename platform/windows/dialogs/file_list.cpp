@@ -64,7 +64,12 @@ void FileList::FitsNoLine(const std::wstring& typed)
 {
     if (typed.size() < 2 && typed != L"/")
         return;
-    m_begun = typed;
+    Begin(typed);
+}
+
+void FileList::Begin(const std::wstring& name)
+{
+    m_begun = name;
     Report(name_begun);
 }
 
@@ -73,7 +78,16 @@ LRESULT FileList::Handle(UINT message, WPARAM w, LPARAM l)
     switch (message) {
     case WM_LBUTTONDOWN:
         SetFocus(m_window);
+        m_clicked = true;
         break;
+    case WM_KILLFOCUS:
+        m_clicked = false;
+        break;
+    case WM_CHAR:
+        if (!m_names_after_clicks || !m_clicked || w <= ' ')
+            break;
+        Begin({wchar_t(w)});
+        return 0;
     case WM_LBUTTONDBLCLK: {
         const int before = m_selected; // fingers reach the next line with the second tap
         ListView::Handle(message, w, l);

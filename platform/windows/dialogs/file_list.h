@@ -21,6 +21,7 @@ public:
     const FolderEntry* Selected() const { return m_selected < 0 ? nullptr : &m_entries[size_t(m_selected)]; }
     void SelectName(const std::wstring& name);
     void SelectFirst() { Select(0); }
+    void NameAfterClicks() { m_names_after_clicks = true; } // what is typed then begins one, and looks for no line
     const std::wstring& Begun() const { return m_begun; }
 
 protected:
@@ -31,6 +32,9 @@ protected:
     void Paint(HDC context, const RECT& client) override;
 
 private:
+    void Begin(const std::wstring& name);
+
     std::vector<FolderEntry> m_entries;
     std::wstring m_begun;
+    bool m_names_after_clicks = false, m_clicked = false; // the latter since it has the keys
 };
