@@ -19,7 +19,9 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 bool current_text_is_empty(const canvas& document)
 {
@@ -86,6 +88,14 @@ void give_texts_to(canvas* document, cruiser& item)
     lay_text_out(*text);
 }
 
+// What was in hand before the click that began the text, if nothing was done to it since.
+static std::optional<ChosenLayers> left_for_new_text(canvas& document)
+{
+    const undo_stack_entry* const step = newest_undo_entry(&document);
+    const bool is_new = step && step->kind == UndoKind::LayersChanged && step->name_id == int16_t(TextOpcode::Create);
+    return is_new ? step->other_layers : std::nullopt;
+}
+
 void text_marks_changed(canvas* document)
 {
     constexpr int16_t empty_text_alert = 309, remove_button = 1;
@@ -98,6 +108,7 @@ void text_marks_changed(canvas* document)
     if (!text_is_empty(*layer->text))
         return;
     const bool removes = caution_alert(empty_text_alert) == remove_button;
+    const std::optional<ChosenLayers> left = left_for_new_text(*document);
     unselect_all_layers(document); // others may be selected with it
     if (removes)
         select_layer(document, layer);
@@ -106,4 +117,10 @@ void text_marks_changed(canvas* document)
     record_item_selection_path(*document, false);
     if (removes)
         delete_selected_layers(*document);
+    if (left && left->current) {
+        return_to_layers(*document, *left);
+    } else if (left && removes) {
+        clear_current_layer(document, false); // not of the layer that took over
+        record_item_selection_path(*document, false);
+    }
 }

@@ -40,6 +40,19 @@ namespace
 struct TextsOnScreen : DocumentOnScreen {
     TextsOnScreen() { FlushEvents(everyEvent, 0); } // no loop has taken what other tests left
     ~TextsOnScreen() override { new_tool(ToolKind::Brush); }
+
+    static void TakeBrushAndRemoveText()
+    {
+        const std::filesystem::path file =
+            std::filesystem::temp_directory_path() / ("alert_" + std::to_string(getpid()));
+        CreateResFileW(file.wstring());
+        const int16_t resources = OpenResFileW(file.wstring(), kChangeResources);
+        const uint8_t no_name[1] = {0};
+        AddResource(NewHandle(16), 'ALRT', 309, no_name); // silenced, it is answered with "Remove"
+        new_tool(ToolKind::Brush);
+        CloseResFile(resources);
+        std::filesystem::remove(file);
+    }
 };
 
 } // namespace
@@ -224,16 +237,24 @@ TEST_F(TextsOnScreen, AnEmptyTextGoesAlone)
     layer* const paint = new_layer_in_rect(document, {0, 0, 50, 50}, {.with_undo = false});
     add_text_layer(*document, {200 << 16, 150 << 16});
     paint->selected = true;
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / ("alert_" + std::to_string(getpid()));
-    CreateResFileW(file.wstring());
-    const int16_t resources = OpenResFileW(file.wstring(), kChangeResources);
-    const uint8_t no_name[1] = {0};
-    AddResource(NewHandle(16), 'ALRT', 309, no_name); // silenced, it is answered with "Remove"
-    new_tool(ToolKind::Brush);
-    CloseResFile(resources);
-    std::filesystem::remove(file);
+    TakeBrushAndRemoveText();
     EXPECT_EQ(list_count(&document->members), 1);
     EXPECT_EQ(document->members.next, static_cast<cruiser*>(paint));
+}
+
+TEST_F(TextsOnScreen, AClickByMistakeLeavesTheLayerInHand)
+{
+    for (int i = 0; i < 3; ++i)
+        new_layer_in_rect(document, {0, 0, 50, 50}, {.with_undo = false});
+    for (cruiser* const chosen : {static_cast<cruiser*>(document->members.next->next), static_cast<cruiser*>(nullptr)})
+        for (const bool removes : {true, false}) {
+            chosen ? choose_layer(document, chosen) : clear_current_layer(document, true);
+            new_tool(ToolKind::Text);
+            add_text_layer(*document, {200 << 16, 150 << 16});
+            removes ? TakeBrushAndRemoveText() : new_tool(ToolKind::Brush);
+            EXPECT_EQ(document->current_layer, chosen) << removes;
+        }
+    EXPECT_EQ(list_count(&document->members), 3 + 2) << "two were kept";
 }
 
 TEST_F(TextsOnScreen, EmptyOnesAreLeftWithoutATrace)
