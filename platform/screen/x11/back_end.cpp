@@ -415,7 +415,8 @@ private:
         constexpr std::pair<int, unsigned> modifiers[] = {
             {VK_SHIFT, ShiftMask}, {VK_CONTROL, ControlMask}, {VK_MENU, Mod1Mask}};
         for (const auto& [key, mask] : modifiers)
-            if (const bool held = state & mask; key != but && held != bool(screen_keys()[key] & 0x80))
+            if (const bool held = state & mask;
+                key != but && held != bool(screen_keys()[key] & 0x80) && !(held && m_keyboard.IsLeftBehind(key, mask)))
                 Post(held ? Kind::KeyDown : Kind::KeyUp, time, key);
     }
 

@@ -320,4 +320,11 @@ std::set<int> Keyboard::Held() const
             held.insert(Code(event));
     return held;
 }
+
+bool Keyboard::IsLeftBehind(int key, unsigned modifier) const
+{
+    XkbStateRec state{};
+    XkbGetState(m_connection.display, XkbUseCoreKbd, &state);
+    return state.base_mods & modifier && !Held().contains(key);
+}
 } // namespace x11

@@ -29,6 +29,9 @@ public:
 
     std::set<int> Held() const; // VK_ codes of the keys that are down, whoever hears of them
 
+    // Some desktops go on to tell a modifier whose key was let go in a shortcut of theirs.
+    bool IsLeftBehind(int key, unsigned modifier) const;
+
 private:
     // The signs of an American keyboard, plain and with Shift; 0: none.
     struct Place {
