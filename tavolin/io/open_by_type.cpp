@@ -7,7 +7,15 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/io/document_contents.h"
 #include "tavolin/io/document_types.h"
@@ -68,13 +76,58 @@ canvas* read_document(const OpenRequest& request, file_type_id type)
     return read(stream, request.path, request.reading);
 }
 
-// What is painted on a hidden canvas would not be seen.
+bool is_shown_unmasked(const cruiser& item)
+{
+    return !item.IsHidden() && !(item.layer_mask && item.layer_mask->mask_enabled);
+}
+
+// Some places of it are enough to look at.
+bool hides_all_below(const canvas& document, const cruiser& item)
+{
+    constexpr int places = 16;
+    const auto* const pixels = is_plain_image(item) ? static_cast<const layer*>(&item) : nullptr;
+    const Rect whole = document.Whole();
+    if (!pixels || pixels->opacity != 0xFFFF || !is_normal_method(pixels->composite_method) ||
+        common_rect(pixels->bounds, whole) != whole)
+        return false;
+    for (const cruiser* around = &item; around; around = group_around(*around))
+        if (!is_shown_unmasked(*around))
+            return false;
+    for (int row = 0; row < places; ++row)
+        for (int column = 0; column < places; ++column) {
+            constexpr uint32_t half_clear = 0x80000000;
+            uint32_t pixel = clear_pixel;
+            const int v = (2 * row + 1) * document.height / (2 * places);
+            const int h = (2 * column + 1) * document.width / (2 * places);
+            read_layer_row(pixels, v - pixels->origin_v, h - pixels->origin_h, 1, &pixel);
+            if (pixel >= half_clear)
+                return false;
+        }
+    return true;
+}
+
+// Paint on the current layer, or the canvas, would not be seen below it; null: there is none.
+cruiser* uppermost_cover(canvas& document)
+{
+    cruiser_iterator layers(document.members, true, false);
+    for (cruiser* item = layers.prev(); item && item != document.current_layer; item = layers.prev())
+        if (!floats_on(*item) && hides_all_below(document, *item))
+            return item;
+    return nullptr;
+}
+
+// What is painted on a hidden canvas would not be seen, nor what fingers, which find no list of layers, paint below a
+// picture.
 void choose_seen_layer(canvas& document)
 {
-    if (!(document.flags & cruiser_flag::hidden) || document.current_layer || list_is_empty(&document.members))
+    cruiser* seen = feature_enabled("Chromeless-Mode") ? uppermost_cover(document) : nullptr;
+    if (!seen && document.IsHidden() && !document.current_layer && !list_is_empty(&document.members))
+        seen = static_cast<cruiser*>(document.members.prev);
+    if (!seen)
         return;
-    document.current_layer = static_cast<cruiser*>(document.members.prev);
-    document.current_layer->selected = true;
+    unselect_all_layers(&document);
+    document.current_layer = seen;
+    seen->selected = true;
     document.selected = false;
 }
 

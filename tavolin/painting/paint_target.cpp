@@ -4,6 +4,7 @@
 #include "tavolin/painting/clone_selection.h"
 
 #include "bristlon/engine/dab_loop.h"
+#include "riplib/picture_database.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/brushes/brush_dab.h"
@@ -338,6 +339,20 @@ bool has_paint_near(const picture& target, Point place, int reach)
            shrink_to_content(target.digital_wet_plane, area, 0xFFFFFFFF);
 }
 
+// No stroke ever went into a group by itself: all that it shows counts, from the top.
+void add_paint_in_group(const cruiser_group& group, const BrushVariant& brush, std::vector<picture*>& found)
+{
+    for (ListLink* link = group.members.prev; link != &group.members; link = link->prev) {
+        auto& item = static_cast<cruiser&>(*link);
+        if (item.IsHidden())
+            continue;
+        if (item.type == CruiserType::Group)
+            add_paint_in_group(static_cast<cruiser_group&>(item), brush, found);
+        else if (takes_stroke(item, brush))
+            found.push_back(static_cast<layer*>(&item));
+    }
+}
+
 // Below a layer on top lies what other strokes had to leave alone, up to the first that takes any. That one counts
 // where a text, or something else that takes none, kept them from it.
 std::vector<picture*> paint_under_finger(canvas& document, const BrushVariant& brush)
@@ -348,6 +363,8 @@ std::vector<picture*> paint_under_finger(canvas& document, const BrushVariant& b
         auto& item = static_cast<cruiser&>(*link);
         if (item.IsHidden())
             continue;
+        if (item.type == CruiserType::Group)
+            add_paint_in_group(static_cast<cruiser_group&>(item), brush, found);
         const bool takes_this = takes_stroke(item, brush);
         const bool takes_any = &item != document.current_layer && is_plain_image(item) && shows_paint(item, {});
         if (takes_this && (is_covered || !takes_any))
@@ -361,12 +378,36 @@ std::vector<picture*> paint_under_finger(canvas& document, const BrushVariant& b
     return found;
 }
 
+// Above the chosen layer, or the canvas, which would change unseen below it; null: there is none. Line art that lets
+// colors through stays as it is.
+cruiser* cover_under_finger(canvas& document, const BrushVariant& brush, Point press)
+{
+    const auto is_seen_whole = [](const cruiser& item) {
+        for (const cruiser* around = &item; around; around = group_around(*around))
+            if (around->IsHidden() || !shows_paint(*around, {}))
+                return false;
+        return true;
+    };
+    constexpr uint32_t half_clear = 0x80000000;
+    cruiser_iterator layers(document.members, true, false);
+    for (cruiser* item = layers.prev(); item && item != document.current_layer; item = layers.prev())
+        if (is_plain_image(*item) && takes_stroke(*item, brush) && is_seen_whole(*item) &&
+            static_cast<layer*>(item)->pixels->GetPixel(press.v - item->origin_v, press.h - item->origin_h) <
+                half_clear)
+            return item;
+    return nullptr;
+}
+
 // Nobody can choose a layer there, and erasers and blenders mean the nearest paint.
 cruiser* layer_under_finger(canvas& document, Point press)
 {
     const BrushVariant& brush = get_variant_swap().ToolVariantOrCurrent();
     cruiser* const chosen = document.current_layer;
-    if (!chosen || document.members.prev != chosen || !may_add_layers(document) || lays_paint(brush))
+    if (!may_add_layers(document) || lays_paint(brush))
+        return chosen;
+    if (cruiser* const cover = cover_under_finger(document, brush, press))
+        return cover;
+    if (!chosen || document.members.prev != chosen)
         return chosen;
     const std::vector<picture*> reached = paint_under_finger(document, brush);
     for (int reach = 4; reach < 0x8000; reach *= 2)

@@ -7,9 +7,11 @@
 #include "tavolin/document/automatic_names.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/save_format.h"
 #include "tavolin/framework/widgets/touch_inertia.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/io/open_by_type.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/touch/tactiva_dialogs.h"
@@ -26,6 +28,7 @@
 
 #include <cstdlib>
 #include <fstream>
+#include <sstream>
 
 namespace
 {
@@ -333,6 +336,86 @@ TEST_F(TouchOnScreen, ErasersReachTheCanvasBelowAText)
     Drag({100, 150}, {100, 250});
     EXPECT_EQ(Pixel(200, 100), 0xFFFFFFu);
     EXPECT_EQ(document->members.prev, title) << "no layer was added";
+}
+
+TEST_F(TouchOnScreen, ErasersReachThePaintInAGroup)
+{
+    Stroke({At(100, 100), At(300, 100)});
+    cruiser_group* const outer = new_cruiser_group();
+    cruiser_group* const inner = new_cruiser_group();
+    layer* const lines = AddLayer();
+    lines->opacity = 0xFFFF;
+    Stroke({At(100, 200), At(300, 200)});
+    put_layer(*outer, top_of(*document));
+    put_layer(*inner, top_of(*outer));
+    put_layer(*lines, top_of(*inner));
+    const auto line_is_there = [&] {
+        uint32_t pixel = clear_pixel;
+        lines->pixels->pb_get(200 - lines->origin_v, 200 - lines->origin_h, 1, &pixel);
+        return pixel >> 24 == 0;
+    };
+    set_current_layer(document, outer);
+    for (const bool has_layer_above : {false, true}) {
+        if (has_layer_above) { // as a stroke gets it
+            undo_last(false);
+            ASSERT_TRUE(line_is_there());
+            AddLayer();
+        }
+        Use(PlainEraser());
+        Drag({190, 200}, {210, 200});
+        EXPECT_FALSE(line_is_there()) << has_layer_above;
+        EXPECT_EQ(Pixel(200, 100), 0u) << "the canvas below it";
+    }
+
+    undo_last(false);
+    unselect_all_layers(document);
+    set_current_layer(document, nullptr); // as other programs' files open
+    Drag({200, 200}, {200, 220});
+    EXPECT_FALSE(line_is_there());
+    undo_last(false);
+    lines->composite_method = 12;
+    Drag({200, 200}, {200, 220});
+    EXPECT_TRUE(line_is_there()) << "colors below line art are changed through it";
+}
+
+// Nobody could choose another layer, and would see nothing of what is painted.
+TEST_F(TouchOnScreen, PicturesOpenWithTheLayerChosenThatHidesAllBelowIt)
+{
+    const auto add = [this](const wchar_t* name, const Rect& area, uint32_t colour) {
+        layer* const made = AddLayer();
+        made->name = name;
+        made->opacity = 0xFFFF;
+        made->masking_on = true;
+        fill_picture_rect(made, moved_rect(area, -made->origin_h, -made->origin_v), colour, true, false);
+        return made;
+    };
+    const auto chosen = [this] {
+        std::stringstream file;
+        EXPECT_EQ(write_psd_document(file, *document, {}), SaveResult::Saved);
+        const Owned<canvas> read(
+            open_document_by_type({.path = L"/Bird.psd", .contents = std::make_shared<std::string>(file.str())}));
+        const cruiser* const current = read ? read->current_layer : nullptr;
+        EXPECT_TRUE(!current || (current->selected && !read->selected));
+        return current ? std::string(current->name.GetUTF8()) : "";
+    };
+    Feature::Instance().Remove("NoLayers");
+    const Rect whole = document->Whole();
+    Stroke({At(100, 100), At(300, 100)});
+    add(L"Paper", whole, 0x00E0E0C0);
+    layer* const photograph = add(L"Photograph", whole, 0x00408020);
+    add(L"Signature", {250, 500, 290, 590}, 0x00000000);
+    EXPECT_EQ(chosen(), "Photograph");
+    photograph->composite_method = 12;
+    EXPECT_EQ(chosen(), "Paper");
+    photograph->composite_method = 0;
+    fill_picture_rect(photograph, {0, 0, int16_t(photograph->height / 2), photograph->width}, clear_pixel, true, false);
+    EXPECT_EQ(chosen(), "Paper");
+    static_cast<cruiser*>(document->members.next)->flags |= cruiser_flag::hidden;
+    EXPECT_EQ(chosen(), "") << "the canvas is seen";
+    Feature::Instance().Remove("Chromeless-Mode");
+    static_cast<cruiser*>(document->members.next)->flags &= ~cruiser_flag::hidden;
+    EXPECT_EQ(chosen(), "");
+    Feature::Instance().UseCompiledNames();
 }
 
 TEST_F(TouchOnScreen, KeysAreThereForNames)
