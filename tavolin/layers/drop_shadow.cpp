@@ -1,5 +1,6 @@
 #include "tavolin/layers/drop_shadow.h"
 
+#include "bristlon/host/canvas_reach.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/texts/string_table.h"
@@ -40,36 +41,67 @@ Rect grown(const Rect& area, int by)
     return {side(area.top - by), side(area.left - by), side(area.bottom + by), side(area.right + by)};
 }
 
+constexpr int blur_passes = 3; // nearly a bell curve
+
+Rect softened(const Rect& area, const DropShadow& shadow)
+{
+    return grown(area, blur_passes * shadow.softness + 1);
+}
+
+uint8_t coverage(uint32_t pixel)
+{
+    return uint8_t(255 - (pixel >> 24));
+}
+
 // What a picture covers, as bytes at the place of its shadow.
 ByteArea coverage_of(const picture& shown, const DropShadow& shadow)
 {
-    constexpr int passes_reach = 3;
     const Rect moved = moved_rect(shown.bounds, shadow.across, shadow.down);
-    ByteArea covered(grown(moved, passes_reach * shadow.softness + 1), 0);
+    ByteArea covered(softened(moved, shadow), 0);
     std::vector<uint32_t> row(size_t(rect_width(moved)));
     for (int v = moved.top; v < moved.bottom; ++v) {
         read_layer_row(&shown, v - shadow.down - shown.origin_v, moved.left - shadow.across - shown.origin_h,
                        int(row.size()), row.data());
-        std::ranges::transform(row, covered.Row(v) + (moved.left - covered.bounds.left),
-                               [](uint32_t pixel) { return uint8_t(255 - (pixel >> 24)); });
+        std::ranges::transform(row, covered.Row(v) + (moved.left - covered.bounds.left), coverage);
+    }
+    return covered;
+}
+
+// The same for the tile of a pattern, and what the tiles around it add to soft edges.
+ByteArea coverage_in_pattern(const canvas& document, const picture& shown, const DropShadow& shadow)
+{
+    ByteArea covered(softened(document.Whole(), shadow), 0);
+    std::vector<uint32_t> row(size_t(rect_width(covered.bounds)));
+    const auto read = [&](int v, int h, int count, uint32_t* pixels) {
+        std::fill_n(pixels, count, clear_pixel);
+        const int first = std::max<int>(h, shown.bounds.left), end = std::min<int>(h + count, shown.bounds.right);
+        if (v >= shown.bounds.top && v < shown.bounds.bottom && first < end)
+            read_layer_row(&shown, v - shown.origin_v, first - shown.origin_h, end - first, pixels + first - h);
+    };
+    for (int v = covered.bounds.top; v < covered.bounds.bottom; ++v) {
+        bristlon::read_pattern(document, v - shadow.down, covered.bounds.left - shadow.across, int(row.size()),
+                               row.data(), read);
+        std::ranges::transform(row, covered.Row(v), coverage);
     }
     return covered;
 }
 
 layer* make_shadow(canvas& document, const picture& shown, const DropShadow& shadow)
 {
-    ByteArea covered = coverage_of(shown, shadow);
-    for (int pass = 0; pass < 3 && shadow.softness > 0; ++pass) // nearly a bell curve
+    const bool repeats = document.wrap_on && shadow.over_edges;
+    ByteArea covered = repeats ? coverage_in_pattern(document, shown, shadow) : coverage_of(shown, shadow);
+    for (int pass = 0; pass < blur_passes && shadow.softness > 0; ++pass)
         box_blur(covered, covered.bounds, shadow.softness * 0x10000);
-    layer* const made = new_layer_for_rect(&document, covered.bounds, clear_pixel);
+    const Rect area = repeats ? document.Whole() : covered.bounds;
+    layer* const made = new_layer_for_rect(&document, area, clear_pixel);
     if (!made)
         return nullptr;
-    const int width = rect_width(covered.bounds);
+    const int width = rect_width(area);
     std::vector<uint32_t> row(size_t(width), 0);
-    for (int v = covered.bounds.top; v < covered.bounds.bottom; ++v) {
-        std::transform(covered.Row(v), covered.Row(v) + width, row.begin(),
-                       [](uint8_t coverage) { return uint32_t(255 - coverage) << 24; });
-        made->pixels->pb_put(v - made->origin_v, covered.bounds.left - made->origin_h, width, row.data());
+    for (int v = area.top; v < area.bottom; ++v) {
+        const uint8_t* const values = covered.Row(v) + (area.left - covered.bounds.left);
+        std::transform(values, values + width, row.begin(), [](uint8_t value) { return uint32_t(255 - value) << 24; });
+        made->pixels->pb_put(v - made->origin_v, area.left - made->origin_h, width, row.data());
     }
     made->opacity = uint16_t(shadow.opacity * 0xFFFF / 100);
     made->masking_on = true;
@@ -86,12 +118,13 @@ std::vector<ScriptSetting> settings_of(DropShadow& shadow)
     std::vector<ScriptSetting> settings;
     for (const Limits& one : values)
         settings.push_back(short_setting(one.name, shadow.*one.value, {double(one.least), double(one.greatest)}));
+    settings.push_back(short_setting("over_edges", shadow.over_edges, {0, 1}).MayBeMissing());
     return settings;
 }
 
 bool shadow_command(const ScriptCall& call)
 {
-    DropShadow shadow;
+    DropShadow shadow = {.over_edges = 0};
     bool made = true;
     const bool done = run_settings_command(call, record, shadow_command, settings_of(shadow), [&] {
         for (const Limits& one : values)

@@ -17,6 +17,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/drawn_layers.h"
@@ -46,6 +47,12 @@ std::vector<ScriptSetting> settings_of(Way& way)
     constexpr SettingLimits farthest = {-32767, 32767};
     return {short_setting("x", way.dh, farthest), short_setting("y", way.dv, farthest),
             short_setting("over_edges", way.edges, {0, 1}).MayBeMissing()};
+}
+
+void record_move(int dh, int dv, PatternEdges edges)
+{
+    Way told = {int16_t(dh), int16_t(dv), int16_t(edges)};
+    record_settings(delta_record, settings_of(told));
 }
 
 constexpr ScriptNumberField place_fields[] = {{"top", ScriptNumber::Short, -32767, 32767},
@@ -130,9 +137,25 @@ void move_layers(canvas& document, int dh, int dv, PatternEdges edges, bool same
     }
     change.Redraw(old_area);
     change.Finish();
-    Way told = {int16_t(dh), int16_t(dv), int16_t(edges)};
-    record_settings(delta_record, settings_of(told));
+    record_move(dh, dv, edges);
     remind_of_hidden_layer(*moved.front());
+}
+
+// The shortest move that brings all that is selected into the tile; none where it doesn't fit.
+Point way_into_tile(canvas& document)
+{
+    std::vector<cruiser*> moved = uppermost_selected(document);
+    std::erase_if(moved, [](const cruiser* item) { return layer_is_locked(*item); });
+    Rect area = {};
+    for (cruiser* const item : moved)
+        area = united_areas(area, painted_bounds(document, *item));
+    if (is_empty_rect(area) || rect_width(area) > document.width || rect_height(area) > document.height)
+        return {};
+    const Rect whole = document.Whole();
+    int dh = std::max(whole.left - area.left, 0) + std::min(whole.right - area.right, 0);
+    int dv = std::max(whole.top - area.top, 0) + std::min(whole.bottom - area.bottom, 0);
+    limit_layer_move(moved, dh, dv);
+    return {int16_t(dv), int16_t(dh)};
 }
 
 } // namespace
@@ -159,4 +182,28 @@ void limit_layer_move(std::span<cruiser* const> moved, int& dh, int& dv)
 void move_selected_layers(canvas& document, int dh, int dv, bool same_step)
 {
     move_layers(document, dh, dv, PatternEdges::RollOver, same_step);
+}
+
+bool reshape_in_pattern(canvas& document, int16_t name_id, const std::function<bool()>& change,
+                        const std::function<void()>& record)
+{
+    const JoinedSteps steps(document, name_id);
+    if (!change())
+        return false;
+    const Point way = document.wrap_on && !is_script_playing() ? way_into_tile(document) : Point{};
+    if (way.h == 0 && way.v == 0) {
+        record();
+        return true;
+    }
+    {
+        const ScriptRecordingPause pause;
+        move_layers(document, way.h, way.v, PatternEdges::TakeAway);
+        move_layers(document, -way.h, -way.v, PatternEdges::RollOver);
+    }
+    steps.Join([&] { // older scripts have no such moves
+        record();
+        record_move(way.h, way.v, PatternEdges::TakeAway);
+        record_move(-way.h, -way.v, PatternEdges::RollOver);
+    });
+    return true;
 }

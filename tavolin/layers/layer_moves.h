@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <functional>
 #include <span>
 
 struct canvas;
@@ -13,3 +15,9 @@ void duplicate_selected_layers(canvas& document);
 
 // Places have 16 bits. A side of a layer or its mask that left them would be lost, and the layer smaller for good.
 void limit_layer_move(std::span<cruiser* const> moved, int& dh, int& dv);
+
+// For commands that turn, scale or pull selected layers. In a pattern, paint that `change` brings over an edge comes in
+// on the other side, as part of the same step. False, and nothing is recorded: `change` has failed. `name_id` is its
+// opcode.
+bool reshape_in_pattern(canvas& document, int16_t name_id, const std::function<bool()>& change,
+                        const std::function<void()>& record);

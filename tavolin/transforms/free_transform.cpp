@@ -36,8 +36,6 @@
 namespace
 {
 
-constexpr int16_t transform_name = 185; // of the undo step
-
 picture& current_target(canvas& document)
 {
     return document.current_layer ? static_cast<picture&>(*document.current_layer) : document;
@@ -311,7 +309,7 @@ bool FreeTransform::ApplyToWholeLayer(const transform_quad& quad) const
     layer* const made = reshaped_layer(m_document, static_cast<layer&>(m_target), quad);
     if (!made)
         return false;
-    prepare_undo_layers(transform_name, &m_document);
+    prepare_undo_layers(undo_name, &m_document);
     const bool has_room = has_room_all_over(m_document, static_cast<layer&>(m_target));
     put_in_place_of(m_document, m_target, *made);
     if (has_room)
@@ -334,7 +332,7 @@ bool FreeTransform::ApplyToLayer(const transform_quad& quad) const
         EraseSource(*made);
     flatten_into(m_document, *piece, *made);
     fit_new_layer(m_document, *made);
-    prepare_undo_layers(transform_name, &m_document);
+    prepare_undo_layers(undo_name, &m_document);
     if (m_has_selection) {
         undo_entry_save_layer_pixels(
             {.target = &m_document, .rect = m_document.Whole(), .alias_now = true, .pixels = true});
@@ -353,7 +351,7 @@ bool FreeTransform::ApplyToDocument(const transform_quad& quad) const
     OwnedCruiser<layer> piece(is_empty_rect(pulled) ? nullptr : NewPiece(pulled));
     if (!is_empty_rect(pulled) && (!piece || !Render(quad, *piece, pulled, 1)))
         return false;
-    prepare_undo_with_selection(&m_document, nullptr, transform_name);
+    prepare_undo_with_selection(&m_document, nullptr, undo_name);
     if (!m_keeps_source)
         EraseSource(m_document);
     if (piece)

@@ -30,6 +30,7 @@ public:
 
     // One undo step; the selection comes along. False: no memory, and nothing was done.
     bool Apply(const transform_quad& quad);
+    static constexpr int16_t undo_name = 185;
 
 private:
     bool IsWholeLayer() const;

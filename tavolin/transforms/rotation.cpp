@@ -11,6 +11,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/document/shape_outline.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_moves.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/transforms/angle_dialog.h"
 #include "tavolin/transforms/flipping.h"
@@ -269,8 +270,10 @@ void rotate_selected_layers(double angle)
             return turned_quad(bounds, -radians(angle), centre);
         };
     };
-    if (reshape_selected_layers(*document, rotate_record.opcode, rotation_title, plan))
-        record_rotation(rotate_record, angle);
+    reshape_in_pattern(
+        *document, rotate_record.opcode,
+        [&] { return reshape_selected_layers(*document, rotate_record.opcode, rotation_title, plan); },
+        [angle] { record_rotation(rotate_record, angle); });
 }
 
 void scale_selected_layers(double horizontal, double vertical)
@@ -286,6 +289,8 @@ void scale_selected_layers(double horizontal, double vertical)
             return scaled_quad(bounds, double(scale.x) / 100, double(scale.y) / 100, centre);
         };
     };
-    if (reshape_selected_layers(*document, scale_record.opcode, scaling_title, plan))
-        record_settings(scale_record, settings_of(scale));
+    reshape_in_pattern(
+        *document, scale_record.opcode,
+        [&] { return reshape_selected_layers(*document, scale_record.opcode, scaling_title, plan); },
+        [&] { record_settings(scale_record, settings_of(scale)); });
 }

@@ -108,6 +108,7 @@ bool group_command(const ScriptCall& call)
         register_script_keyword_unique(begin_keyword, group_command, true);
         register_script_keyword_unique(end_keyword, group_command, false);
         register_script_opcode(group_opcode, group_command, ScriptNeeds::Picture | ScriptNeeds::Quiet);
+        set_script_opcode_flags(group_opcode, ScriptAttributes::LeavesTool); // Free Transform may be in the group
         return true;
     case ScriptMode::ParseText:
         if ((mark.begins && !call.text->ReadShort("", mark.name_id)) || !call.text->ExpectEnd())

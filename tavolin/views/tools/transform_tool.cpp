@@ -20,6 +20,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/memory_shortage.h"
@@ -233,12 +234,13 @@ bool CTransformTool::Apply()
 {
     const Busy busy(m_busy);
     const transform_quad applied = m_quad;
-    if (!m_transform->Apply(applied)) {
+    const auto change = [&] { return m_transform->Apply(applied); };
+    const auto record = [&] { record_transform(applied, m_transform->KeepsSource()); };
+    if (!reshape_in_pattern(*m_area->GetPicture(), FreeTransform::undo_name, change, record)) {
         show_alert_message(message_out_of_memory);
         ShowQuad(applied);
         return false;
     }
-    record_transform(applied, m_transform->KeepsSource());
     const Rect marked = MarkedArea();
     m_transform = nullptr;
     SetChanged(false);

@@ -4,16 +4,20 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/effects/pattern_shift.h"
+#include "tavolin/layers/drop_shadow.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/wet/water_color_layer.h"
 #include "tavolin/selection/selection_floating.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/shape_creation.h"
+#include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/document/wet_area.h"
 #include "tests/tavolin/scripts/script_texts.h"
+
+#include <functional>
 
 namespace
 {
@@ -142,6 +146,58 @@ TEST_F(PatternRolls, LeaveMovedPaintWhole)
     move(*painted);
     painted->flags |= cruiser_flag::hidden;
     move(AddGroup());
+}
+
+// As the same paint does in the middle of the tile.
+TEST_F(PatternRolls, BringInWhatIsTurnedOrScaledOverAnEdge)
+{
+    fill(*document, document->Whole(), white);
+    layer* const painted = add_layer({150, 250, 190, 350});
+    select_layer(document.get(), painted);
+    const std::function<void()> commands[] = {[] { rotate_selected_layers(90); },
+                                              [] { scale_selected_layers(150, 300); }};
+    for (const auto& command : commands) {
+        command();
+        const Look in_the_middle = Seen();
+        undo_last(false);
+        move_selected_layers(*document, -240, -140); // into the corner
+        const Look before = Seen();
+        const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        recorded->live = true;
+        command();
+        recorded->live = false;
+        ExpectMoved(in_the_middle, -240, -140);
+        const Look after = Seen();
+        undo_last(false);
+        EXPECT_EQ(Seen(), before);
+        play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+        EXPECT_EQ(Seen(), after);
+        undo_last(false);
+        EXPECT_EQ(Seen(), before);
+        undo_last(false);
+    }
+}
+
+TEST_F(PatternRolls, LetShadowsFallOverTheEdges)
+{
+    const DropShadow shadow = {.across = 200, .down = -170, .softness = 30};
+    for (const WrapKind kind : {WrapKind::Plain, WrapKind::ShiftedRows, WrapKind::ShiftedColumns}) {
+        document->wrap_kind = kind;
+        fill(*document, document->Whole(), white);
+        layer* const painted = add_layer({180, 200, 220, 300});
+        select_layer(document.get(), painted);
+        const DropShadow near_by = {.across = 20, .down = 10, .softness = 30};
+        ASSERT_TRUE(add_drop_shadow(*document, near_by));
+        painted->flags |= cruiser_flag::hidden;
+        const Look in_the_middle = Seen();
+        painted->flags &= ~cruiser_flag::hidden;
+        undo_last(false);
+        select_layer(document.get(), painted);
+        ASSERT_TRUE(add_drop_shadow(*document, shadow));
+        painted->flags |= cruiser_flag::hidden;
+        ExpectMoved(in_the_middle, shadow.across - near_by.across, shadow.down - near_by.down);
+        undo_last(false);
+    }
 }
 
 // It would dry there as a rim.

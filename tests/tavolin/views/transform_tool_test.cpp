@@ -264,6 +264,29 @@ TEST_F(TransformTool, RecordsWhatItDidForScripts)
     EXPECT_EQ(Bounds().left, 200);
 }
 
+TEST_F(TransformTool, BringsInWhatItPullsOverTheEdgeOfAPattern)
+{
+    document->wrap_on = true;
+    const size_t steps = document->history.undo.size();
+    const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    session->live = true;
+    Drag({110, 110}, {110, 560}); // from 550 to 650
+    commit_transform();
+    session->live = false;
+    screen.RunUntilIdle();
+    EXPECT_EQ(Shown(30, 120) & 0xFFFFFF, red);
+    EXPECT_EQ(Shown(570, 120) & 0xFFFFFF, red);
+    EXPECT_EQ(document->history.undo.size(), steps + 1);
+    undo_last(false);
+    EXPECT_EQ(Bounds().left, 100);
+
+    new_tool(ToolKind::Transform);
+    play_script_now(session_reopen(*session), PlaybackMode::Script);
+    screen.RunUntilIdle();
+    EXPECT_EQ(Shown(30, 120) & 0xFFFFFF, red);
+    EXPECT_EQ(document->history.undo.size(), steps + 1);
+}
+
 TEST_F(TransformTool, MakesPixelsInScriptsOnlyOfWhatTheyTransform)
 {
     new_tool(ToolKind::Brush);
