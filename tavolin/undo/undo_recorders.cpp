@@ -273,6 +273,14 @@ void undo_entry_add_removed_layer(cruiser* object)
 void undo_entry_add_replaced_layer(cruiser& old, cruiser& made)
 {
     undo_entry_add_change(std::make_unique<ReplacedLayer>(old, made));
+    if (!is_container(old) || !is_container(made))
+        return;
+    const ListHead &parts = static_cast<cruiser_group&>(old).members,
+                   &others = static_cast<cruiser_group&>(made).members;
+    if (list_count(&parts) != list_count(&others))
+        return;
+    for (ListLink *part = parts.next, *other = others.next; part != &parts; part = part->next, other = other->next)
+        undo_entry_add_replaced_layer(static_cast<cruiser&>(*part), static_cast<cruiser&>(*other));
 }
 
 void undo_entry_add_layer_move(cruiser* object)

@@ -5,6 +5,7 @@
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_transform.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/picture_databases.h"
@@ -18,6 +19,7 @@
 #include "tavolin/layers/layer_margins.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_rows.h"
+#include "tavolin/selection/selection_floating.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/transforms/canvas_size.h"
@@ -571,6 +573,25 @@ TEST_F(Transforms, LeaveLayersShownAndLockedAsTheyAreWhenTheyAreUndone)
 }
 
 // Each pixel of a tile has its own colour.
+TEST_F(Transforms, LeaveFloatersShownAsTheirLayerWhenTheyAreUndone)
+{
+    layer* const holder = add_layer({100, 100, 200, 250}, red);
+    Choose(holder);
+    make_rectangle_selection(document.get(), {120, 120, 160, 160}, SelectionMode::Replace);
+    ASSERT_TRUE(float_selection_to_layer(document.get(), holder, {}));
+    flip_canvas_horizontal();
+    const auto all_hidden = [this] {
+        int hidden = 0;
+        for_each_layer_in(*document, [&](const cruiser& item) { hidden += item.IsHidden(); });
+        return hidden == 2;
+    };
+    for_each_layer_in(*document, [](cruiser& item) { item.flags |= cruiser_flag::hidden; });
+    undo_last(false);
+    EXPECT_TRUE(all_hidden());
+    redo_last();
+    EXPECT_TRUE(all_hidden());
+}
+
 TEST_F(Transforms, KeepTheClothOfAHalfDrop)
 {
     for (int v = 0; v < document->height; ++v)
