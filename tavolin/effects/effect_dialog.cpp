@@ -126,7 +126,7 @@ void EffectDialog::AddPreview(int16_t item, int spread, ReadHeights heights)
                              m_target->AreaWithRoom(with_margin(m_target->Area(), spread)),
                              false};
     preview.read_heights = std::move(heights);
-    if (!m_target->HasColours())
+    if (shows_target_alone || !m_target->HasColours())
         preview.read = [this](int v, int h, std::span<uint32_t> pixels) { m_target->Read(v, h, pixels); };
     if (!preview_begin(preview))
         return;

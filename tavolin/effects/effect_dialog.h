@@ -36,7 +36,8 @@ public:
     // A user item. Effects whose colours spread show so many pixels around, too.
     using ReadHeights = std::function<void(int v, int h, std::span<uint32_t> heights)>; // see EffectPreview
     void AddPreview(int16_t item, int spread = 0, ReadHeights heights = nullptr);
-    int counts_around = 0; // pixels beside the preview, for effects that look at shapes
+    bool shows_target_alone = false; // set before: what the effect makes of it is no part of the picture
+    int counts_around = 0;           // pixels beside the preview, for effects that look at shapes
     void AddPreviewColours(std::function<void(uint32_t colour)> use); // picked from it with the command key
 
     // User items. Titles are numbered texts; 0: none.

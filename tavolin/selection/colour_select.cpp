@@ -145,9 +145,8 @@ EffectWork show_range(const ColourRange& range, const int16_t& inverted)
         const ColourRangeWeights weights(range);
         const uint32_t protecting = mask_display_color();
         return change_pixels(surface, [&](uint32_t pixel) {
-            const uint32_t clear = pixel & 0xFF000000;
-            const int value = std::max<int>(value_of(weights, pixel, inverted), clear >> 24);
-            return clear | blend_pixels(pixel, protecting, uint16_t(0xFFFF - 257 * value));
+            const int value = std::max<int>(value_of(weights, pixel, inverted), int(pixel >> 24));
+            return blend_pixels(pixel_over_white(pixel), protecting, uint16_t(0xFFFF - 257 * value));
         });
     };
 }
@@ -171,6 +170,7 @@ bool run_range_dialog(int16_t title, const EffectTarget& target, ColourRange& ra
         return false;
     SetWTitle(dialog.Dialog(), PascalName(indexed_text(interface_texts, title)).text);
     dialog.ShowItem(title == selecting ? kProtectedLabel : kSelectedLabel, false);
+    dialog.shows_target_alone = true; // what lies over it would hide what is selected
     dialog.AddPreview(kPreview);
     for (size_t i = 0; i < std::size(range_keys); ++i) { // widths and their soft parts take turns
         const Fixed most = i % 2 ? one : 2 * one;

@@ -1,5 +1,6 @@
 #include "dialog_fixture.h"
 
+#include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_preview.h"
@@ -8,6 +9,8 @@
 #include "tavolin/effects/surface/quick_warp.h"
 #include "tavolin/effects/tonal/adjust_colours.h"
 #include "tavolin/effects/vintrel/vintrel_dialog.h"
+#include "tavolin/masks/mask_colour.h"
+#include "tavolin/selection/colour_select.h"
 #include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/document/document_fixture.h"
 
@@ -57,6 +60,14 @@ TEST_F(EffectPreviews, ShowTheColoursThatTheCanvasShows)
         EXPECT_GT(seen & 0xFF, 0x20u) << name;
         EXPECT_LT(seen >> 16, 0x20u) << name;
     }
+}
+
+TEST_F(EffectPreviews, ShowWhatColourSelectFindsBelowALayer)
+{
+    fill(*document, document->Whole(), current_colors().main.rgb);
+    add_layer(document->Whole(), 0x0040C040);
+    const uint32_t seen = Seen([] { select_colour_range_command(*current_document()); }, 3);
+    EXPECT_EQ(seen & 0xFFFFFF, mask_display_color() & 0xFFFFFF);
 }
 
 // A layer is as large as the picture, and most of this one lies beyond it.
