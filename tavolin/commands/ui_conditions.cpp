@@ -97,7 +97,7 @@ Answered ask_document(int16_t condition, canvas* document)
     case kImpastoShown:
         return document && document->impasto_display;
     case kTracingPaperShown:
-        return document && tracing_paper_on() && tracing_paper_available(document);
+        return document && tracing_paper_shown(document);
     case kMarqueeShown:
         return document && document->marquee_shown;
     case kHasRulers:
@@ -147,7 +147,7 @@ Answered ask_document_contents(int16_t condition, canvas& document)
     case kHasDepth:
         return database_ref_is_valid(document.depth_plane);
     case kTracingPaperOn:
-        return tracing_paper_on() && tracing_paper_available(&document);
+        return tracing_paper_shown(&document);
     case kCanUndo:
         return !document.history.undo.empty();
     case kCanRedo:

@@ -27,7 +27,7 @@ void float_with(bool keep_source)
 
 void switch_tracing_paper()
 {
-    toggle_tracing_paper(!tracing_paper_on());
+    toggle_tracing_paper(!tracing_paper_shown());
 }
 
 void switch_marquee()

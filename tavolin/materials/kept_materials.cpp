@@ -68,5 +68,5 @@ void FillMaterials::BringBackCloneSource() const
     else
         record_clone_source();
     record_clone_points();
-    toggle_tracing_paper(m_traces);
+    show_tracing_paper(m_traces);
 }

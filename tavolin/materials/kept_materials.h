@@ -39,5 +39,5 @@ private:
     const KeptPattern m_pattern = pattern_in_use();
     const ClonePointState m_cloning = clone_points();
     const bool m_clones_pattern = m_cloning.clone_source && m_cloning.clone_source == get_current_pattern();
-    const bool m_traces = tracing_paper_on();
+    const bool m_traces = tracing_paper_shown();
 };

@@ -136,7 +136,7 @@ void keep_painters_state(PlaybackMode)
     state.pattern = pattern_in_use();
     state.document = current_document();
     state.cloning = clone_points();
-    state.traces = tracing_paper_on();
+    state.traces = tracing_paper_shown();
     state.mixer = mixer_paint();
     state.main = current_colors().main;
     state.additional = current_colors().additional;
@@ -194,7 +194,7 @@ void bring_back_cloning(const PaintersState& state)
     }
     if (clone_points().clone_source == state.cloning.clone_source)
         clone_points() = state.cloning;
-    toggle_tracing_paper(state.traces);
+    show_tracing_paper(state.traces && current_document() == state.document);
 }
 
 void bring_back_painters_state(bool was_recording)
@@ -211,7 +211,7 @@ void bring_back_painters_state(bool was_recording)
     if (!was_recording)
         return;
     canvas* const source = source_of_new_painting(state);
-    const bool traces = tracing_paper_on();
+    const bool traces = tracing_paper_shown();
     state.comes_back = true;
     lend_brush_tool(); // others have brushes of their own, or follow the colors
     bring_back_libraries(libraries);
@@ -240,7 +240,7 @@ void bring_back_painters_state(bool was_recording)
     if (source) {
         reset_clone_point_state();
         choose_clone_source(*source);
-        toggle_tracing_paper(traces);
+        show_tracing_paper(traces);
     } else {
         bring_back_cloning(state);
     }

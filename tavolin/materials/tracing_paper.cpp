@@ -1,6 +1,7 @@
 #include "tavolin/materials/tracing_paper.h"
 
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
@@ -11,18 +12,38 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 namespace
 {
 
 constexpr char opacity_name[] = "tracing-paper-opacity"; // percent
 
+// The documents that it was put on, by their numbers: another one may get the address of one that was closed.
+std::set<uint64_t>& traced_documents()
+{
+    static std::set<uint64_t> numbers;
+    return numbers;
+}
+
 } // namespace
+
+bool tracing_paper_shown(const canvas* document)
+{
+    if (!document)
+        document = current_document();
+    return document && tracing_paper_on() && (document->frame_of || traced_documents().contains(document->number)) &&
+           tracing_paper_available(document);
+}
 
 void toggle_tracing_paper(bool on)
 {
-    if (on == tracing_paper_on() || (on && !tracing_paper_available()))
+    if (on ? tracing_paper_shown() || !tracing_paper_available() : !tracing_paper_on())
         return;
+    if (!on || !tracing_paper_on())
+        traced_documents().clear();
+    if (on)
+        traced_documents().insert(current_document()->number);
     tracing_paper_on() = on;
     set_ui_state(kTracingPaperOn, on);
     set_ui_state(kTracingPaperShown, on);
@@ -32,6 +53,12 @@ void toggle_tracing_paper(bool on)
         show_grid(false);
     movie_refresh_current_frame();
     redraw_all_documents();
+}
+
+void show_tracing_paper(bool shown)
+{
+    if (shown != tracing_paper_shown())
+        toggle_tracing_paper(shown);
 }
 
 float get_tracing_paper_opacity()

@@ -5,12 +5,14 @@
 struct canvas;
 struct picture;
 
-// The clone source shows through the current document.
+// The clone source shows through the documents that tracing paper was put on, and through all movies.
 bool& tracing_paper_on();
-void toggle_tracing_paper(bool on);
+void toggle_tracing_paper(bool on);  // on the current document; off everywhere
+void show_tracing_paper(bool shown); // the same, unless the current document is so already
 
-// Whether tracing paper can show the source over a document; null: the current one.
+// Whether tracing paper can show the source over a document, and whether it does; null: the current one.
 bool tracing_paper_available(const canvas* document = nullptr);
+bool tracing_paper_shown(const canvas* document = nullptr);
 
 float get_tracing_paper_opacity(); // 0 to 1
 

@@ -178,11 +178,11 @@ constexpr DocumentButton beside_picture[] = {
      .click =
          [] {
              if (tracing_paper_available())
-                 toggle_tracing_paper(!tracing_paper_on());
+                 toggle_tracing_paper(!tracing_paper_shown());
              else
                  message_box_by_key("Nothing To Trace");
          },
-     .state = [](canvas& document) { return int(tracing_paper_on() && tracing_paper_available(&document)); },
+     .state = [](canvas& document) { return int(tracing_paper_shown(&document)); },
      .menu = choose_tracing_opacity},
     {.icons = {"Grid", "Grid"},
      .help_ids = {2, 2},

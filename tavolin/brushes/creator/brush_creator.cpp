@@ -18,7 +18,6 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/event_loop.h"
-#include "tavolin/upcalls/tracing_paper.h"
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/document_window.h"
 
@@ -32,7 +31,6 @@ bool active = false;
 // What the painter had, and gets back.
 struct DeskBefore {
     ToolKind tool;
-    bool tracing_paper;
     bool grid;
 };
 
@@ -102,11 +100,9 @@ private:
     {
         if (m_before)
             return;
-        m_before = DeskBefore{current_tool_kind(), tracing_paper_on(), grid_is_shown()};
+        m_before = DeskBefore{current_tool_kind(), grid_is_shown()};
         active = true;
         leave_recordings();
-        if (m_before->tracing_paper)
-            toggle_tracing_paper(false);
         show_grid(false);
         swap_menus("MainDauberyMenuBar", "BrushCreatorMenuBar", "BrushCreatorShortcutKeyTable");
         show_creator_palettes(m_with_samples);
@@ -123,7 +119,6 @@ private:
         swap_menus("BrushCreatorMenuBar", "MainDauberyMenuBar", "MainShortcutKeyTable");
         show_all_chosen_palettes();
         show_grid(before.grid);
-        toggle_tracing_paper(before.tracing_paper);
         new_tool(before.tool);
         follow_allowed_tools();
         return_to_recordings();

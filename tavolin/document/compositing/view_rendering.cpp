@@ -49,10 +49,9 @@ void for_each_band(const Rect& area, Draw&& draw)
 // What shows through as tracing paper, or null. Frames of a movie have each other instead.
 picture* traced_picture(const canvas& document)
 {
-    picture* source = clone_points().clone_source;
-    if (!tracing_paper_on() || document.frame_of || !source || source == &document ||
-        !tracing_paper_available(&document))
+    if (document.frame_of || !tracing_paper_shown(&document))
         return nullptr;
+    picture* const source = clone_points().clone_source;
     const bool is_source_image = source->flags & cruiser_flag::clone_source; // perhaps another document's
     return document.clone_document && is_source_image ? document.clone_document : source;
 }

@@ -201,8 +201,7 @@ private:
             change_grout_colour(m_document, m_grout);
         if (m_edge != chosen.respects_edge)
             RespectEdge();
-        if ((m_tracing_paper != 0) != tracing_paper_on())
-            toggle_tracing_paper(m_tracing_paper != 0);
+        show_tracing_paper(m_tracing_paper != 0);
         mosaic_tool().begins_with_triangle = m_triangle != 0;
         ShowTileCount();
     }
@@ -450,7 +449,7 @@ private:
     int16_t m_colour_change = int16_t(ColourChange::Current);
     int16_t m_triangle = mosaic_tool().begins_with_triangle;
     int16_t m_edge = 0;
-    int16_t m_tracing_paper = tracing_paper_on();
+    int16_t m_tracing_paper = tracing_paper_shown();
     int16_t m_shown_page = 0;
     bool m_has_selected = false; // a tile, at any time
 };

@@ -87,6 +87,26 @@ TEST_F(ClonedDocument, LiesOverItsSourceWhateverWasClonedBefore)
     EXPECT_EQ(ClonePixel(300, 20) & 0xFFFFFF, 0x204060u);
 }
 
+TEST_F(ClonedDocument, AloneLiesUnderTracingPaper)
+{
+    quick_clone({.clear_image = 1, .tracing_paper = 1});
+    canvas* const clone = current_document();
+    screen.RunUntilIdle();
+    const uint32_t traced = Shown(300, 10) & 0xFFFFFF;
+    EXPECT_NE(traced, 0xFFFFFFu);
+    ASSERT_TRUE(open_document_window(new_document(300, 600, L"", 0xFFFFFF, false)));
+    screen.RunUntilIdle();
+    document = current_document();
+    EXPECT_EQ(Shown(300, 10) & 0xFFFFFF, 0xFFFFFFu);
+    EXPECT_FALSE(tracing_paper_shown());
+    show_tracing_paper(false); // it is so already
+    EXPECT_TRUE(tracing_paper_shown(clone));
+
+    quick_clone({.clear_image = 1, .tracing_paper = 1});
+    EXPECT_TRUE(tracing_paper_shown());
+    EXPECT_FALSE(tracing_paper_shown(clone)) << "it would show another source";
+}
+
 // Several points belong to other pictures than one of the same size.
 TEST_F(ClonedDocument, LiesOverItsSourceWhateverTheBrushDidWithOthers)
 {
