@@ -34,6 +34,7 @@
 #include "tavolin/transforms/transform_handles.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/recorded_group.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/layer_marks.h"
@@ -245,19 +246,20 @@ void copy_dragged_layers(canvas* document, cruiser* picked)
         duplicate_selected_layers(*document);
 }
 
-void give_to_document(canvas* from, canvas* target)
+bool give_to_document(canvas* from, canvas* target)
 {
     cruiser* given = from->current_layer;
     if (given && given->type != CruiserType::Image && given->type != CruiserType::WaterColor) {
         message_box_by_key("Not To Other Picture");
-        return;
+        return false;
     }
     if (!given || !transfer_layer_to_document(target, given))
-        return;
+        return false;
     remove_given_layer(*from, *given);
     clear_current_layer(from, true);
     from->UpdateView();
     target->UpdateView();
+    return true;
 }
 
 // What the press takes hold of, and selects: the selected pixels, which float then, or the layer under the pointer. No
@@ -296,7 +298,8 @@ PickedLayer take_hold(canvas* document, const EventRecord& press, Point pressed,
     return picked;
 }
 
-void drag_selected_layers(canvas* document, Point pressed)
+// Whether they left their place in the document.
+bool drag_selected_layers(canvas* document, Point pressed)
 {
     DropPlace place;
     canvas* target;
@@ -309,11 +312,13 @@ void drag_selected_layers(canvas* document, Point pressed)
         delta = drag.Delta();
     }
     if (place == DropPlace::Portfolio)
-        add_layer_to_portfolio(document, document->current_layer);
-    else if (place == DropPlace::OtherDocument)
-        give_to_document(document, target);
-    else if (delta.h || delta.v)
+        return add_layer_to_portfolio(document, document->current_layer);
+    if (place == DropPlace::OtherDocument)
+        return give_to_document(document, target);
+    const bool moves = delta.h || delta.v;
+    if (moves)
         move_selected_layers(*document, delta.h, delta.v);
+    return moves;
 }
 
 } // namespace
@@ -338,6 +343,7 @@ void drag_layers(canvas* document, const EventRecord& press, const LayerDragOpti
 
     Point pressed = press.where;
     GlobalToLocal(&pressed);
+    const UndoMarker before = undo_marker(*document);
     std::optional<RecordedUndoGroup> one_step;
     if (options.copy) {
         constexpr int16_t duplicate_name = 96;
@@ -348,8 +354,11 @@ void drag_layers(canvas* document, const EventRecord& press, const LayerDragOpti
     const PickedLayer held = take_hold(document, press, pressed, options);
     if (held.text_shadow)
         drag_text_shadow(static_cast<text_cruiser&>(*held.layer), press);
-    else if (held.layer)
-        drag_selected_layers(document, pressed);
+    else if (held.layer && !drag_selected_layers(document, pressed) && one_step) {
+        one_step.reset(); // nobody would see the copy, exactly over the original
+        if (undo_marker(*document) > before)
+            undo_newest_step(*document, false);
+    }
 }
 
 void context_click_in_document(canvas* document, const EventRecord& press)

@@ -121,6 +121,9 @@ TEST_F(LayerDragging, ACopyComesAndGoesInOneStep)
 {
     Drag({50, 50}, {53, 52}, false, {.copy = true});
     EXPECT_EQ(list_count(&document->members), 1) << "a click copies nothing";
+    Drag({50, 50}, {500, 50}, false, {.copy = true});
+    EXPECT_EQ(list_count(&document->members), 1) << "dropped outside";
+    EXPECT_TRUE(document->history.undo.empty());
     for (const bool is_busy : {false, true}) {
         Drag({50, 50}, {90, 60}, is_busy, {.copy = true});
         ASSERT_EQ(list_count(&document->members), 2);
