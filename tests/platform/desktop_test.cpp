@@ -96,6 +96,11 @@ TEST_F(Desktop, ADragThatLeavesTheWindowGoesOn)
             return !buttons.empty() && buttons.back() == Kind::ButtonUp && !IsHeld(VK_LBUTTON);
         }));
         EXPECT_THAT(buttons, testing::ElementsAre(Kind::ButtonDown, Kind::ButtonUp));
+
+        const auto is_inside = [] { return screen_pointer().x >= 0 && screen_pointer().x < 800; };
+        EXPECT_TRUE(is_inside());
+        Xdotool({"mousemove", "1200", "300"});
+        EXPECT_TRUE(Until([&] { return !is_inside(); })) << "nothing is below the pointer any more";
     });
 }
 

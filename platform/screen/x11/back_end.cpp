@@ -112,8 +112,8 @@ Connection connect()
     XSetWindowAttributes attributes{};
     attributes.colormap = XCreateColormap(connection.display, connection.root, connection.visual, AllocNone);
     attributes.bit_gravity = NorthWestGravity;
-    attributes.event_mask =
-        KeyPressMask | KeyReleaseMask | FocusChangeMask | ExposureMask | StructureNotifyMask | PropertyChangeMask;
+    attributes.event_mask = KeyPressMask | KeyReleaseMask | LeaveWindowMask | FocusChangeMask | ExposureMask |
+                            StructureNotifyMask | PropertyChangeMask;
     connection.window =
         XCreateWindow(connection.display, connection.root, area.left, area.top, unsigned(area.right - area.left),
                       unsigned(area.bottom - area.top), 0, connection.depth, InputOutput, connection.visual,
@@ -344,6 +344,9 @@ private:
                 LetKeysGo();
             }
             break;
+        case LeaveNotify:
+            TakeLeaving(event.xcrossing);
+            break;
         case MapNotify:
             m_manager.AfterShowing();
             break;
@@ -371,6 +374,16 @@ private:
         default:
             break;
         }
+    }
+
+    // Whatever was below the pointer hears that it isn't any more. A drag goes on outside.
+    void TakeLeaving(const XCrossingEvent& event)
+    {
+        constexpr unsigned buttons = Button1Mask | Button2Mask | Button3Mask;
+        if (event.mode == NotifyGrab || (event.mode == NotifyNormal && event.state & buttons))
+            return;
+        m_pointer = {-1, -1};
+        Post(Kind::MouseMove, event.time);
     }
 
     void TakeSize(SIZE now)
