@@ -215,6 +215,8 @@ uint32_t CEmap::xrender_shade(const int16_t normal[2], const photvecent* surface
 
 uint32_t CEmap::shade(const int16_t normal[2], uint32_t colour)
 {
+    if (lights_slopes_only && normal[0] == 0 && normal[1] == 0)
+        return colour & 0xFFFFFF;
     photvecent surface;
     surface.picture = picture;
     surface.shine = shine;
