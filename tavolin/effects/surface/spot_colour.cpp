@@ -259,7 +259,7 @@ public:
         const bool accepted = m_dialog.Run();
         if (accepted)
             last = m_settings;
-        if (accepted && m_change) {
+        if (accepted && !m_applied.empty()) { // what was stopped left nothing to undo
             m_change->Finish();
             const RecordedAsOneStep one_step{int16_t(record.opcode)};
             for (Settings& applied : m_applied) // not before: a script must not bring what was cancelled
