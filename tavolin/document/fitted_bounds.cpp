@@ -102,12 +102,14 @@ Rect fitted_bounds(const layer& object, const picture& document)
 
 Rect painted_bounds(const canvas& document, cruiser& item)
 {
-    return area_by(document, item, around_paint).value_or(get_layer_bounds(item));
+    const PaintedArea painted = area_by(document, item, around_paint);
+    return painted ? *painted : get_layer_bounds(item);
 }
 
 Rect known_painted_bounds(const canvas& document, cruiser& item)
 {
-    return area_by(document, item, around_known_paint).value_or(get_layer_bounds(item));
+    const PaintedArea painted = area_by(document, item, around_known_paint);
+    return painted ? *painted : get_layer_bounds(item);
 }
 
 void forget_painted_bounds(const canvas& document)

@@ -17,7 +17,8 @@
 #include "tavolin/upcalls/scripted_work.h"
 #include "tavolin/views/document_input.h"
 
-#include <algorithm>
+#include <set>
+#include <string>
 #include <utility>
 
 namespace
@@ -128,9 +129,10 @@ void Layers::Rebuild()
     }
     m_pictures.Replace(promises);
     m_current.SetValue(current ? current->key : TNxStringUTF8());
-    std::erase_if(m_visible, [&](const auto& eye) { // now that no list shows them
-        return std::ranges::find(promises, eye.first, &NativePicturePromise::GetKey) == promises.end();
-    });
+    std::set<std::wstring> listed; // there may be thousands
+    for (const NativePicturePromise& promise : promises)
+        listed.insert(promise.GetKey());
+    std::erase_if(m_visible, [&](const auto& eye) { return !listed.contains(eye.first); }); // now that no list shows it
 }
 
 void Layers::RebuildSoon()

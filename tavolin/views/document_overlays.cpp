@@ -30,6 +30,7 @@
 #include <algorithm>
 #include <iterator>
 #include <span>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -83,9 +84,27 @@ void draw_handles(const InvertingPen& pen, std::vector<Point> handles)
     }
 }
 
+// Where marks may show. The view is often drawn in small parts.
+Rect area_of_marks()
+{
+    const RgnHandle clip = NewRgn();
+    GetClip(clip);
+    const Rect drawn = (*clip)->bounds;
+    DisposeRgn(clip);
+    return widened_rect(drawn, theme::scaled(10));
+}
+
+bool reaches(const Point (&corners)[4], const Rect& area)
+{
+    const auto [top, bottom] = std::ranges::minmax(corners, {}, &Point::v);
+    const auto [left, right] = std::ranges::minmax(corners, {}, &Point::h);
+    return top.v < area.bottom && bottom.v >= area.top && left.h < area.right && right.h >= area.left;
+}
+
 void draw_marks(const canvas& document, std::span<const LayerMark> marks)
 {
     const InvertingPen pen(document);
+    const Rect drawn = area_of_marks();
     std::vector<Point> handles;
     for (const LayerMark& mark : marks) {
         if (mark.points_of)
@@ -93,6 +112,8 @@ void draw_marks(const canvas& document, std::span<const LayerMark> marks)
         Point corners[4];
         std::ranges::transform(mark.corners, corners,
                                [&](TNxPoint corner) { return document.PictureFixedToWindowPoint(corner); });
+        if (!reaches(corners, drawn))
+            continue;
         if (mark.has_handles)
             add_handles(corners, handles);
         else
@@ -131,13 +152,18 @@ std::vector<LayerMark> chosen_layers(canvas& document)
         const bool shapes = holds_only_shapes(object);
         if (!(shapes ? marquee_shown : indicators_shown))
             return;
-        const Rect layer = known_painted_bounds(document, object);
+        const bool is_shape = object.type == CruiserType::Shape; // there may be thousands: none is measured again
+        const Rect layer = is_shape ? object.bounds : known_painted_bounds(document, object);
         const TNxRect area = {layer.left * 65536, layer.top * 65536, layer.right * 65536, layer.bottom * 65536};
-        const LayerMark mark = {corners_of(area), shapes || object.type == CruiserType::Text};
-        if (std::ranges::find(marked, mark) == marked.end()) // inverted twice, neither would be seen
-            marked.push_back(mark);
+        marked.push_back({corners_of(area), shapes || object.type == CruiserType::Text});
     };
     for_each_selected_layer_in(document, add, false);
+    std::ranges::sort(marked, {}, [](const LayerMark& mark) {
+        const auto& [top_left, top_right, bottom_left, bottom_right] = mark.corners;
+        return std::tuple(top_left.y, top_left.x, bottom_right.y, bottom_right.x, mark.has_handles);
+    });
+    const auto again = std::ranges::unique(marked); // inverted twice, neither would be seen
+    marked.erase(again.begin(), again.end());
     return marked;
 }
 

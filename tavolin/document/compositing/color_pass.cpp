@@ -78,8 +78,12 @@ private:
 
     void DrawMixed(const std::vector<DrawnItem>& items) const
     {
+        const std::vector<std::vector<DrawnItem>> rows = RowsOfTiles(items);
+        const auto row_of = [&](const TilePiece& piece) -> const std::vector<DrawnItem>& {
+            return rows[size_t(piece.row - m_visible.top / tile_size)];
+        };
         std::vector<TilePiece> pieces = PiecesToMix(), kept;
-        FindMeans(items, pieces);
+        FindMeans(row_of, pieces);
         std::vector<std::vector<TilePiece>> parts; // of tiles, that have to be mixed
         int64_t pixels = 0;
         for (TilePiece& piece : pieces) {
@@ -102,7 +106,21 @@ private:
                 m_band.coarse_parts->push_back(part.front().tile);
         const Rect& window = m_band.target.bounds;
         share_work(parts.size(), pixels + int64_t(rect_height(window)) * rect_width(window),
-                   [&](size_t i) { MixPart(items, parts[i], step); });
+                   [&](size_t i) { MixPart(row_of(parts[i].front()), parts[i], step); });
+    }
+
+    // What reaches each visible row of tiles, or the pixels around it: no tile has to ask thousands of small shapes.
+    std::vector<std::vector<DrawnItem>> RowsOfTiles(const std::vector<DrawnItem>& items) const
+    {
+        const int first = m_visible.top / tile_size, last = (m_visible.bottom - 1) / tile_size;
+        std::vector<std::vector<DrawnItem>> rows(size_t(last - first + 1));
+        for (const DrawnItem& drawn : items) {
+            const Rect place = drawn.PlaceOn(m_shown);
+            for (int row = first; row <= last; ++row)
+                if (place.top <= (row + 1) * tile_size && place.bottom >= row * tile_size)
+                    rows[size_t(row - first)].push_back(drawn);
+        }
+        return rows;
     }
 
     // The parts of tiles that are mixed at once. Where few tiles fill the window, there are still some for each thread.
@@ -235,7 +253,8 @@ private:
     }
 
     // What is kept of tiles that show in their whole width, or a place for it.
-    void FindMeans(const std::vector<DrawnItem>& items, std::vector<TilePiece>& pieces) const
+    template <class RowOf>
+    void FindMeans(const RowOf& row_of, std::vector<TilePiece>& pieces) const
     {
         if (ShowsMoreThanLayers())
             return;
@@ -247,7 +266,7 @@ private:
             if (before && before->tile == part.tile)
                 part.means = before->means;
             else if (form && rect_width(part.clip) == columns)
-                if (const std::optional<TileShares> shares = SharesIn(items, part.tile))
+                if (const std::optional<TileShares> shares = SharesIn(row_of(part), part.tile))
                     part.means = TileMeans::Of(*shares, *form);
             before = &part;
         }
