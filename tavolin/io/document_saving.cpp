@@ -160,23 +160,16 @@ bool ask_for_identity(document_identity& identity, const std::wstring& title, ca
     return true;
 }
 
-// What a document goes back to unless it was saved under another name.
-struct FormerIdentity {
-    explicit FormerIdentity(canvas& changed) : document(changed), identity(changed), choices(changed) {}
-    ~FormerIdentity()
+// The same for how its file is made.
+struct FormerForm : FormerIdentity {
+    using FormerIdentity::FormerIdentity;
+    ~FormerForm()
     {
         if (returns)
-            show_within_memory([this] {
-                choices.GiveTo(document);
-                identity.GiveBackTo(document);
-            });
+            show_within_memory([this] { choices.GiveTo(document); });
     }
-    FormerIdentity(const FormerIdentity&) = delete;
 
-    canvas& document;
-    const document_identity identity;
-    const SaveChoices choices;
-    bool returns = true;
+    const SaveChoices choices{document};
 };
 
 // A file that came under another type's name, or without an extension, is not saved like that again.
@@ -220,7 +213,7 @@ bool save_document_as(canvas* document)
 {
     if (!document)
         return false;
-    FormerIdentity former(*document);
+    FormerForm former(*document);
     document_identity chosen = former.identity;
     SaveChoices choices = former.choices;
     if (document->follow_last_format && last_format() != file_type_id::unknown) {
@@ -277,14 +270,17 @@ bool save_closing_document(canvas& document)
         document.follow_last_format = false; // it starts from its own type, which does
     if (!document.frame_of && type_keeps_unsaved(document, save_format_of(document).format))
         return save_document(&document) && save_format_keeps_all(document);
-    const document_identity previous(document);
-    document_identity whole = previous;
-    whole.format = file_type_id::riff;
-    whole.name.RemoveExtension();
-    whole.GiveTo(document);
-    const bool saved = save_document_as(&document), keeps_all = saved && save_format_keeps_all(document);
-    if (!saved || document.frame_of)
-        previous.GiveBackTo(document);
+    bool keeps_all = false;
+    {
+        FormerIdentity former(document);
+        document_identity whole = former.identity;
+        whole.format = file_type_id::riff;
+        whole.name.RemoveExtension();
+        whole.GiveTo(document);
+        const bool saved = save_document_as(&document);
+        keeps_all = saved && save_format_keeps_all(document);
+        former.returns = !saved || document.frame_of;
+    }
     if (document.frame_of) { // it stays the movie
         document.name = document.file_name;
         if (keeps_all)

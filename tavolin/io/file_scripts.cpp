@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <optional>
 #include <span>
 
 namespace
@@ -187,8 +188,7 @@ bool play_save_as(const SaveAsRecord& record, ScriptPlaybackNode* node)
         request_playback_stop(); // who has just refused need not be told that it ends
         return false;
     }
-    const document_identity former(document);
-    const bool had_file = document.from_file, was_uncompressed = document.uncompressed;
+    std::optional<FormerIdentity> former(document);
     const bool keep_alpha = record.flags & SaveAsRecord::keep_alpha;
     document.SetFilePath(path);
     DocumentSaveFormat& format = save_format_of(document);
@@ -208,13 +208,10 @@ bool play_save_as(const SaveAsRecord& record, ScriptPlaybackNode* node)
         SaveResult::Saved;
     if (saved)
         record_save_as(document, keep_alpha);
+    former->returns = !saved || document.frame_of; // a movie stays one when a frame of it was saved
+    former.reset();
     if (saved && !document.frame_of)
         document_was_saved(document);
-    else { // a movie stays one when a frame of it was saved
-        former.GiveBackTo(document);
-        document.from_file = had_file;
-        document.uncompressed = was_uncompressed;
-    }
     update_last_effect_items();
     return saved;
 }

@@ -321,17 +321,18 @@ void Sketchbook::ExportPage()
         return;
     LeavePage(); // a page that cannot be stored can still be exported
     canvas& page = *m_picture;
-    const document_identity own(page);
     const bool modified = page.modified;
-    while (choose_document_form(page, sketchbook_text(L"Export Page Title"))) {
-        const SaveResult result = save_document_by_type(&page, {.keep_alpha = save_format_of(page).keep_alpha});
-        if (result == SaveResult::Declined)
-            continue;
-        if (result != SaveResult::Saved)
-            message_box_by_key("Page Export Error");
-        break;
+    {
+        const FormerIdentity own(page);
+        while (choose_document_form(page, sketchbook_text(L"Export Page Title"))) {
+            const SaveResult result = save_document_by_type(&page, {.keep_alpha = save_format_of(page).keep_alpha});
+            if (result == SaveResult::Declined)
+                continue;
+            if (result != SaveResult::Saved)
+                message_box_by_key("Page Export Error");
+            break;
+        }
     }
-    own.GiveBackTo(page);
     page.modified = modified;
     page.UpdateWindowTitle();
 }

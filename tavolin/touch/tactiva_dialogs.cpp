@@ -49,21 +49,24 @@ std::wstring name_with_type(std::wstring name)
 // Says where the document goes, which then has its file: Save asks for nothing.
 void save_to(canvas& document, const std::wstring& path)
 {
-    const document_identity former(document);
-    const bool had_file = document.from_file;
-    document.SetFilePath(path);
-    SetFormatFromName(document);
-    DocumentSaveFormat& format = save_format_of(document);
-    format.jpeg = jpeg_options();
-    format.gif = gif_options();
-    format.eps = eps_options();
-    format.file = {}; // whoever replaces it has agreed
-    document.from_file = true;
-    if (save_document(&document))
-        return document_was_saved(document);
-    former.GiveBackTo(document);
-    document.from_file = had_file;
-    get_tactiva().AskForPlace();
+    bool saved = false;
+    {
+        FormerIdentity former(document);
+        document.SetFilePath(path);
+        SetFormatFromName(document);
+        DocumentSaveFormat& format = save_format_of(document);
+        format.jpeg = jpeg_options();
+        format.gif = gif_options();
+        format.eps = eps_options();
+        format.file = {}; // whoever replaces it has agreed
+        document.from_file = true;
+        saved = save_document(&document);
+        former.returns = !saved;
+    }
+    if (saved)
+        document_was_saved(document);
+    else
+        get_tactiva().AskForPlace();
 }
 
 } // namespace

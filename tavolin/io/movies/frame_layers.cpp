@@ -90,9 +90,14 @@ LayerLook look_of(canvas& document, const std::vector<cruiser*>& parts, OwnedCru
 // Its own pixels count also while the painter has hidden them.
 void read_frame_row(canvas& document, int v, std::vector<uint32_t>& row)
 {
-    const auto flags = std::exchange(document.flags, document.flags & ~cruiser_flag::hidden);
+    struct Shown {
+        canvas& document;
+        const uint32_t hidden = document.flags & cruiser_flag::hidden;
+        ~Shown() { document.flags |= hidden; }
+    };
+    const Shown shown{document};
+    document.flags &= ~cruiser_flag::hidden;
     composite_row(&document, v, 0, document.width, row.data());
-    document.flags = flags;
 }
 
 // Paint makes a layer larger at most, by whole tiles.
@@ -184,9 +189,8 @@ void FrameRows::ReadNow(int v, std::vector<uint32_t>& row) const
 void FrameRows::ReadAsItCame(int v, const Unchanged& unchanged, std::vector<uint32_t>& row) const
 {
     const LayersLeftOut changed(m_document, [&](const cruiser& item) { return !unchanged.all.contains(item.number); });
-    exchange_paint(m_document, *m_read.pixels);
+    const ExchangedPaint as_it_came(m_document, *m_read.pixels);
     ReadNow(v, row);
-    exchange_paint(m_document, *m_read.pixels);
 }
 
 // The frame changes where its look was changed, and nowhere else. Foreign layers are no part of it, except where it
@@ -275,11 +279,11 @@ bool is_thick(const cruiser& item)
 LayersLeftOut::LayersLeftOut(canvas& document, const std::function<bool(const cruiser&)>& is_left_out)
 {
     for_each_layer_in(document, [&](cruiser& item) {
-        if (item.IsHidden() || !is_left_out(item))
-            return;
-        item.flags |= cruiser_flag::hidden;
-        m_hidden.push_back(&item);
+        if (!item.IsHidden() && is_left_out(item))
+            m_hidden.push_back(&item);
     });
+    for (cruiser* const item : m_hidden) // not before: without memory for the list all would stay hidden
+        item->flags |= cruiser_flag::hidden;
 }
 
 LayersLeftOut::~LayersLeftOut()

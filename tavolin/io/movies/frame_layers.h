@@ -112,3 +112,17 @@ private:
 
 // Gives each of two pictures the other's pixels, relief and wet paint.
 void exchange_paint(picture& one, picture& other);
+
+// The same, for as long as it lives.
+class ExchangedPaint
+{
+public:
+    ExchangedPaint(picture& one, picture& other) : m_one(one), m_other(other) { exchange_paint(m_one, m_other); }
+    ~ExchangedPaint() { exchange_paint(m_one, m_other); }
+    ExchangedPaint(const ExchangedPaint&) = delete;
+    ExchangedPaint& operator=(const ExchangedPaint&) = delete;
+
+private:
+    picture& m_one;
+    picture& m_other;
+};

@@ -282,14 +282,15 @@ namespace
 {
 
 // The frame that the document goes on with, and the layers that are over it by now.
-void keep_frame_as_read(movie& source)
+FrameAsRead frame_as_read(movie& source, int frame)
 {
     const auto& stored = source.layers_in_frames;
-    const auto frame = size_t(source.loaded_frame);
-    FrameAsRead& read = source.as_read;
-    read.layers = frame < stored.size() ? stored[frame] : FrameLayers();
-    read.looks = read.layers.newest > 0 ? source.looks.Of(*source.document) : LayerLooks();
-    read.pixels.reset();
+    FrameAsRead read;
+    if (size_t(frame) < stored.size())
+        read.layers = stored[size_t(frame)];
+    if (read.layers.newest > 0)
+        read.looks = source.looks.Of(*source.document);
+    return read;
 }
 
 // Before the frame is stored for the first time since then.
@@ -298,9 +299,10 @@ void keep_frame_pixels(movie& source)
     FrameAsRead& read = source.as_read;
     if (read.pixels || read.looks.empty() || !source.frames->LoadFrame(source.loaded_frame))
         return;
-    read.pixels.reset(new_layer(source.document->height, source.document->width, white));
-    if (read.pixels)
-        copy_frame(*source.frames, *read.pixels);
+    OwnedCruiser<layer> pixels(new_layer(source.document->height, source.document->width, white));
+    if (pixels)
+        copy_frame(*source.frames, *pixels);
+    read.pixels = std::move(pixels);
 }
 
 } // namespace
@@ -310,15 +312,17 @@ bool movie_read_frame(movie* source, int frame, picture* target)
     if (!source || !source->frames->LoadFrame(frame))
         return false;
     canvas* const document = target == source->document ? source->document : nullptr;
+    FrameAsRead read;
     if (document) {
         movie_keep_own_layers(*source);
         forget_history(*document);
-        drop_other_planes(*document);
-        source->loaded_frame = frame;
+        read = frame_as_read(*source, frame);
     }
     copy_frame(*source->frames, *target);
-    if (document) {
-        keep_frame_as_read(*source);
+    if (document) { // where memory ran out before, the painter goes on in the former frame
+        source->loaded_frame = frame;
+        source->as_read = std::move(read);
+        drop_other_planes(*document);
         mark_document_modified(document, false);
     }
     return true;

@@ -83,12 +83,7 @@ public:
     explicit operator bool() const { return m_frame != nullptr; }
     bool Show(int frame)
     {
-        struct Back {
-            PassingFrames& frames;
-            ~Back() { frames.Exchange(); }
-        };
-        Exchange();
-        const Back back{*this};
+        const ExchangedPaint own(m_document, *m_frame);
         return movie_read_frame(&m_movie, frame, m_frame.get());
     }
 

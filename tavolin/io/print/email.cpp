@@ -82,19 +82,18 @@ bool save_copy_and_mail(canvas& document, const EmailAttachment& attachment, con
     if (folder.Length() == 0)
         return false;
     const TNxStringUTF8 name = plain_file_name(attachment.name) + TNxStringUTF8(file_format_extension(attachment.type));
-    const document_identity own(document);
-    const bool follows_last_format = document.follow_last_format;
-    document.SetFolder(folder);
-    document.SetFileName(name);
-    DocumentSaveFormat& format = save_format_of(document);
-    format.SetType(attachment.type);
-    format.jpeg = jpeg_options();
-    format.jpeg->quality = jpeg_qualities()[size_t(attachment.quality - 1)].value;
-    const bool saved =
-        save_document_by_type(&document, {.keep_alpha = format.keep_alpha, .ask = false}) == SaveResult::Saved;
-    own.GiveBackTo(document);
-    document.follow_last_format = follows_last_format;
-    return saved && compose_mail(name, {}, {folder + name}, failed);
+    {
+        const FormerIdentity own(document);
+        document.SetFolder(folder);
+        document.SetFileName(name);
+        DocumentSaveFormat& format = save_format_of(document);
+        format.SetType(attachment.type);
+        format.jpeg = jpeg_options();
+        format.jpeg->quality = jpeg_qualities()[size_t(attachment.quality - 1)].value;
+        if (save_document_by_type(&document, {.keep_alpha = format.keep_alpha, .ask = false}) != SaveResult::Saved)
+            return false;
+    }
+    return compose_mail(name, {}, {folder + name}, failed);
 }
 
 void send_current_picture_by_email()

@@ -6,6 +6,7 @@
 #include "tavolin/document/save_format.h"
 #include "tests/platform/temporary_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/failing_memory.h"
 
 #include <chrono>
 #include <cstdlib>
@@ -52,6 +53,23 @@ TEST_F(Email, CarriesACopyAndLeavesTheDocumentAlone)
     EXPECT_EQ(document->GetFilePath(), L"/pictures/sea.psd");
     EXPECT_EQ(save_format_of(*document).format, file_type_id::photoshop);
     EXPECT_TRUE(document->modified);
+}
+
+TEST_F(Email, LeavesTheDocumentItsNameWhereMemoryRunsOut)
+{
+    setenv("PATH", "/nowhere", 1);
+    document->follow_last_format = true;
+    const auto send = [this] {
+        try {
+            save_copy_and_mail(*document, {L"sea", file_type_id::png}, [] {});
+        } catch (const std::bad_alloc&) { // which the command tells
+        }
+    };
+    try_without_memory(send, [this] {
+        EXPECT_EQ(document->GetFilePath(), L"/pictures/sea.psd");
+        EXPECT_EQ(save_format_of(*document).format, file_type_id::photoshop);
+        EXPECT_TRUE(document->follow_last_format);
+    });
 }
 
 TEST_F(Email, TellsThatThereIsNoMailProgram)

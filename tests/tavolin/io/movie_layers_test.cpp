@@ -15,6 +15,7 @@
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/drawn_layers.h"
+#include "tests/tavolin/failing_memory.h"
 #include "tests/tavolin/io/movie_fixture.h"
 
 #include <string>
@@ -235,6 +236,30 @@ TEST_F(LayersOverMovies, GetNoDarkerInAFrameThatIsWorkedOn)
     PaintCanvas({200, 0, 210, 600}, 0xFF0000);
     LookAtAll();
     EXPECT_NEAR(Pixel(60, 110) & 0xFF, 0x7F, 1);
+}
+
+TEST_F(LayersOverMovies, LeaveEachFrameItsOwnPaintWhereMemoryRunsOut)
+{
+    uint32_t painted[] = {0, 0xFFFFFF}, newest = 0; // in the first two frames
+    const auto paint = [&] {
+        painted[shown->current_frame] = ++newest;
+        PaintCanvas({10, 10, 20, 20}, newest);
+    };
+    AddPannedTitle();
+    paint();
+    const auto turn = [&] {
+        try {
+            movie_go_to_frame(shown, 1 - shown->current_frame);
+        } catch (const std::bad_alloc&) { // which the command tells
+        }
+    };
+    try_without_memory(turn, [&] {
+        uint32_t pixel = 0;
+        document->pixels->pb_get(15, 15, 1, &pixel);
+        EXPECT_EQ(pixel & 0xFFFFFF, painted[shown->current_frame]);
+        EXPECT_EQ(shown->loaded_frame, shown->current_frame) << "what is painted now would get lost";
+        paint();
+    });
 }
 
 TEST_F(LayersOverMovies, StandOverAllThatAFrameHasWhileTheCanvasIsHidden)
