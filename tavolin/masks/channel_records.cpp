@@ -410,8 +410,12 @@ void return_to_layers(canvas& document, const ChosenLayers& left)
         record_full_selection_path(document, true); // where it is missing, the script goes on
     else
         record_chosen_layers(document);
-    if (left.on_mask)
-        record_select_mask(*document.current_channel_item);
+    const channel_item* const edited = left.on_mask ? document.current_channel_item : nullptr;
+    if (!edited)
+        return;
+    record_select_mask(*edited);
+    if (!channel_item_is_shown(document, *edited))
+        record_mask_attributes(*edited); // scripts show what they select
 }
 
 void record_copy_mask(const channel_item& source, const channel_item& destination, bool is_new)

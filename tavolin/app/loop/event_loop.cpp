@@ -22,6 +22,7 @@
 #include "tavolin/upcalls/quitting.h"
 #include "tavolin/upcalls/window_procedures.h"
 #include "tavolin/views/document_input.h"
+#include "tavolin/views/pen_memory.h"
 #include "tavolin/views/tools/tool_holder.h"
 
 #include <algorithm>
@@ -377,6 +378,7 @@ void dispatch_mouse_down(const EventRecord& event)
     const int16_t part = MacFindWindow(event.where, &window);
     WindowKindRec* record = window_kind_rec(window);
     loop().clicked = nullptr;
+    follow_pen_of_press(); // a tool that is chosen here is for the end that presses
     if (transient_popup() && window != transient_popup() && popup_option_on())
         close_transient_popup();
     if (part == inMenuBar) {

@@ -124,6 +124,7 @@ TEST_F(InHand, LayersAndTheirMasksStayWhenTheCanvasChanges)
             play_script_now(session_reopen(*recorded), PlaybackMode::Script);
             EXPECT_EQ(document->history.undo.size(), steps + 1);
             EXPECT_EQ(Chosen(), chosen);
+            EXPECT_FALSE(picture_has_shown_mask(document)) << "it is painted on without being seen";
             undo_last(false);
         }
 }
