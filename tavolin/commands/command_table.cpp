@@ -87,7 +87,7 @@ bool is_command_key_enabled(const std::string& key)
 
 bool run_command(const CommandTableRow& row, CommandRequest request)
 {
-    close_typing_field(true); // a menu that is opened by a key leaves it open
+    close_typing_field(true); // what was typed is meant for what is there now
     if (!row.State().enabled)
         return false;
     CommandScope::LetGo();

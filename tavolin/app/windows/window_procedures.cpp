@@ -19,6 +19,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
+#include "tavolin/interface/typing_field.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/text/text_commands.h"
@@ -205,6 +206,7 @@ LRESULT answer_main_window(HWND window, UINT message, WPARAM wparam, LPARAM lpar
     case WM_GETDLGCODE:
         return text_is_edited() ? DLGC_WANTCHARS : 0;
     case WM_INITMENU:
+        close_typing_field(true); // its change can then be undone from the menu
         return 1;
     case WM_INITMENUPOPUP:
         Qmw_InitMenuMsg(window, message, wparam, lparam);

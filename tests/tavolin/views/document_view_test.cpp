@@ -33,6 +33,7 @@
 
 #include "bristlon/shared/random.h"
 #include "platform/drawing/graphics.h"
+#include "platform/windows/messages.h"
 #include "riplib/picture_database.h"
 
 #include <numbers>
@@ -338,17 +339,24 @@ TEST_F(DocumentInWindow, CommandsEndTypingAndRun)
     EXPECT_EQ(event.message & 0xFF, 's');
 }
 
-// Menus that are opened by a key leave the field open.
-TEST_F(DocumentInWindow, CommandsComeAfterWhatWasTyped)
+// Keys open menus and run commands while the field is open.
+TEST_F(DocumentInWindow, MenusAndCommandsComeAfterWhatWasTyped)
 {
     bool was_selected = true;
-    open_typing_field({.window = document->window->native,
-                       .place = {0, 0, 50, 20},
-                       .text = L"1",
-                       .accept = [&](const std::wstring&) { was_selected = picture_has_selection(document); },
-                       .step = {}});
-    screen.TypeText(L"50");
-    screen.RunUntilIdle();
+    const auto type = [&] {
+        was_selected = true;
+        open_typing_field({.window = document->window->native,
+                           .place = {0, 0, 50, 20},
+                           .text = L"1",
+                           .accept = [&](const std::wstring&) { was_selected = picture_has_selection(document); },
+                           .step = {}});
+        screen.TypeText(L"50");
+        screen.RunUntilIdle();
+    };
+    type();
+    MainWindowProc(nullptr, WM_INITMENU, 0, 0);
+    EXPECT_FALSE(was_selected);
+    type();
     ASSERT_TRUE(ExecuteCommandByKey("MenuSelect|All"));
     EXPECT_FALSE(was_selected);
 }
