@@ -1,5 +1,8 @@
 #include "platform/drawing/control_parts.h"
 
+#include "platform/screen/clock.h"
+#include "platform/windows/window.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -379,16 +382,19 @@ KnobDrag::KnobDrag(float position, float press, float length, float half_knob)
     : m_length(std::max(length, 1.f)),
       m_knob(std::clamp(position, 0.f, 1.f) * m_length),
       m_press(press),
+      m_pressed_at(clock_milliseconds()),
       m_is_held(std::abs(press - m_knob) <= half_knob)
 {
 }
 
-std::optional<float> KnobDrag::PositionAt(float pointer) const
+std::optional<float> KnobDrag::PositionAt(float pointer)
 {
+    constexpr uint64_t longest_click = 200;
     const float inside = std::clamp(pointer, 0.f, m_length);
     if (!m_is_held)
         return inside / m_length;
-    if (pointer == m_press)
+    m_moves |= !slips(int(pointer - m_press), 0) || clock_milliseconds() - m_pressed_at > longest_click;
+    if (!m_moves || pointer == m_press)
         return {};
     if (pointer < m_press)
         return m_press > 0 ? m_knob * inside / m_press / m_length : 0;

@@ -56,19 +56,20 @@ struct SliderState {
 void draw_slider(Graphics& graphics, const RECT& rect, const SliderState& state);
 
 // How a slider's knob follows the pointer, in pixels from where its middle is at position 0. One that is taken hold of
-// stays until the pointer moves along the slider, and reaches both ends together with it. From farther away than half a
-// knob it jumps to the pointer.
+// stays until the pointer moves along the slider, farther or longer than a click slips, and reaches both ends together
+// with it. From farther away than half a knob it jumps to the pointer.
 class KnobDrag
 {
 public:
     KnobDrag() = default;
     KnobDrag(float position, float press, float length, float half_knob);
 
-    std::optional<float> PositionAt(float pointer) const; // 0 to 1; nothing: where it was before the press
+    std::optional<float> PositionAt(float pointer); // 0 to 1; nothing: where it was before the press
 
 private:
     float m_length = 1, m_knob = 0, m_press = 0;
-    bool m_is_held = false;
+    uint64_t m_pressed_at = 0; // in milliseconds
+    bool m_is_held = false, m_moves = false;
 };
 
 // One line of a menu or list; `shortcut` stands at the right.

@@ -91,7 +91,7 @@ void ColourSlider::Click(const EventRecord& event)
     const int margin = theme::scaled(knob);
     const float start = float(track.left + margin), length = float(track.right - track.left - 2 * margin);
     const int before = int(Word() >> Shift() & 0xFF);
-    const KnobDrag drag(float(before) / 255, float(event.where.h) - start, length, float(margin));
+    KnobDrag drag(float(before) / 255, float(event.where.h) - start, length, float(margin));
     std::optional<ColourTracking> tracking;
     Point mouse = event.where;
     m_pressed = true;

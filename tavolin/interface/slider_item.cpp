@@ -67,7 +67,7 @@ void SliderItem::Click(const EventRecord& event)
     const int margin = theme::scaled(6); // half the knob
     const float start = float(track.left + margin), length = float(track.right - track.left - 2 * margin);
     const float before = Number();
-    const KnobDrag drag(Scale().PositionOf(before), float(event.where.h) - start, length, float(margin));
+    KnobDrag drag(Scale().PositionOf(before), float(event.where.h) - start, length, float(margin));
     Point mouse = event.where;
     bool has_moved = false;
     m_pressed = true;

@@ -273,10 +273,11 @@ void ScriptItemList::Scroll(int rows, const RECT&)
     scroll_script_list(first_row + rows);
 }
 
+// With no command left that is selected, too: who presses the key twice doesn't mean a layer by the second time.
 bool ScriptItemList::Key(const EventRecord& event, const RECT&)
 {
     const auto key = uint8_t(event.message);
-    if (!script_rows_selected() || (key != kDeleteCharacter && key != kBackspaceCharacter))
+    if (!script_list_is_open() || (key != kDeleteCharacter && key != kBackspaceCharacter))
         return false;
     script_list_clear();
     return true;

@@ -224,7 +224,7 @@ TEST_F(PaletteOnScreen, AClickOnTheKnobChangesNothing)
     TestPalette palette;
     palette.slider->position = 0.5f;
     HandleEvents();
-    screen.Drag({66, 42}, {66, 45}, 1); // beside its middle, and only downwards
+    screen.Drag({66, 42}, {69, 52}, 1); // beside its middle; it slips
     HandleEvents();
     EXPECT_EQ(palette.slider->position, 0.5f);
     EXPECT_EQ(palette.slider->finished, 0);

@@ -335,16 +335,19 @@ TEST_F(ScriptLibraries, LoseTheChosenRowsAtTheDeleteKey)
     session_put_opcode(*script, 154);
     session_finish(*script);
     ASSERT_TRUE(rename_script(script->storage->Stored(), "Keys"));
-    select_script_by_name("Keys");
-    show_selected_script();
     ScriptItemList list;
     EventRecord key{}, press{};
     key.message = kDeleteCharacter;
     press.where = {10, 200};
-    EXPECT_FALSE(list.Key(key, {0, 0, 300, 200})) << "nothing is chosen";
+    script_list_close();
+    EXPECT_FALSE(list.Key(key, {0, 0, 300, 200})) << "no script is shown";
+    select_script_by_name("Keys");
+    show_selected_script();
     list.Click(press, {0, 0, 300, 200}, {});
-    EXPECT_TRUE(list.Key(key, {0, 0, 300, 200}));
-    EXPECT_EQ(script_list_range().rows, 1);
+    for (const char* const time : {"first", "second"}) {
+        EXPECT_TRUE(list.Key(key, {0, 0, 300, 200})) << time;
+        EXPECT_EQ(script_list_range().rows, 1) << time;
+    }
     script_list_close();
 }
 
