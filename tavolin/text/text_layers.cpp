@@ -23,10 +23,32 @@
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/scripted_work.h"
 
+#include <algorithm>
+#include <iterator>
+
 bool current_text_is_empty(const canvas& document)
 {
     const text_cruiser* const layer = current_text_layer(&document);
     return layer && text_is_empty(*layer->text);
+}
+
+// What was in hand before the click that began the text, if nothing but the text was changed since.
+static std::optional<ChosenLayers> left_for_new_text(const canvas& document, const text_cruiser& text)
+{
+    using enum TextOpcode;
+    constexpr TextOpcode changes[] = {Char, Delete, Parameters, Curve, Cut, Paste, Clear};
+    if (document.members.prev != &text) // new ones lie on top
+        return std::nullopt;
+    for (const auto& entry : document.history.undo) {
+        const auto* const step = dynamic_cast<const undo_stack_entry*>(entry.get());
+        if (!step || step->kind != UndoKind::LayersChanged)
+            break;
+        if (step->name_id == int16_t(Create))
+            return step->other_layers;
+        if (std::ranges::find(changes, TextOpcode(step->name_id)) == std::end(changes))
+            break;
+    }
+    return std::nullopt;
 }
 
 void remove_empty_text_layer(canvas& document)
@@ -40,9 +62,14 @@ void remove_empty_text_layer(canvas& document)
         undo_newest_step(document, true);
         return;
     }
+    const std::optional<ChosenLayers> left = left_for_new_text(document, *layer);
     unselect_all_layers(&document);
     select_layer(&document, layer);
     delete_selected_layers(document);
+    if (left) {
+        left->Choose(document);
+        tell_document_changed(document);
+    }
 }
 
 text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment alignment)
@@ -88,14 +115,6 @@ void give_texts_to(canvas* document, cruiser& item)
     lay_text_out(*text);
 }
 
-// What was in hand before the click that began the text, if nothing was done to it since.
-static std::optional<ChosenLayers> left_for_new_text(canvas& document)
-{
-    const undo_stack_entry* const step = newest_undo_entry(&document);
-    const bool is_new = step && step->kind == UndoKind::LayersChanged && step->name_id == int16_t(TextOpcode::Create);
-    return is_new ? step->other_layers : std::nullopt;
-}
-
 void text_marks_changed(canvas* document)
 {
     constexpr int16_t empty_text_alert = 309, remove_button = 1;
@@ -108,7 +127,7 @@ void text_marks_changed(canvas* document)
     if (!text_is_empty(*layer->text))
         return;
     const bool removes = caution_alert(empty_text_alert) == remove_button;
-    const std::optional<ChosenLayers> left = left_for_new_text(*document);
+    const std::optional<ChosenLayers> left = left_for_new_text(*document, *layer);
     unselect_all_layers(document); // others may be selected with it
     if (removes)
         select_layer(document, layer);

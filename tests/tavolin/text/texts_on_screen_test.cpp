@@ -255,6 +255,17 @@ TEST_F(TextsOnScreen, AClickByMistakeLeavesTheLayerInHand)
             EXPECT_EQ(document->current_layer, chosen) << removes;
         }
     EXPECT_EQ(list_count(&document->members), 3 + 2) << "two were kept";
+
+    cruiser* const chosen = static_cast<cruiser*>(document->members.next->next);
+    choose_layer(document, chosen);
+    new_tool(ToolKind::Text);
+    for (const int h : {100, 200}) {
+        add_text_layer(*document, {h << 16, 150 << 16});
+        text_layer_insert(document, L'b'); // meant to choose the brush
+        text_layer_delete(document);
+    }
+    TakeBrushAndRemoveText();
+    EXPECT_EQ(document->current_layer, chosen);
 }
 
 TEST_F(TextsOnScreen, EmptyOnesAreLeftWithoutATrace)
