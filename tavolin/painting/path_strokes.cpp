@@ -136,13 +136,18 @@ void stroke_path(const frisket& path)
     for (size_t i = 0; i < points.size(); ++i)
         points[i].time = int32_t(i);
     paint_led_stroke(points);
-    for (const frisket& hole : list_members<frisket>(path.children))
+    for (const frisket& hole : list_members<frisket>(path.children)) {
+        if (stroke_state().abort_requested)
+            return;
         stroke_path(hole);
+    }
 }
 
 void stroke_path_list(const ListLink& friskets)
 {
     for (const frisket& path : list_members<frisket>(friskets)) {
+        if (stroke_state().abort_requested)
+            return;
         if (path.group)
             stroke_path_list(path.children);
         else if (path.flags & frisket_flag::active)
@@ -161,6 +166,7 @@ void stroke_outline(canvas& document, const frisket& outline)
         return;
     const RecordedUndoGroup one_step(document, stroke_selection_opcode);
     const LedStrokes strokes(stroke_selection_opcode);
+    stroke_state().abort_requested = false; // by an earlier stroke
     stroke_path_list(outline.children);
 }
 

@@ -8,7 +8,7 @@
 struct ListLink;
 struct frisket;
 
-// Strokes that follow paths: one stroke for each outline, at full pressure.
+// Strokes that follow paths: one stroke for each outline, at full pressure. Escape ends all of them.
 void stroke_path(const frisket& path);           // with its holes
 void stroke_path_list(const ListLink& friskets); // those that are part of the selection
 

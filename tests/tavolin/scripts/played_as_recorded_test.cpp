@@ -653,4 +653,21 @@ TEST_F(PlayedAsRecorded, AStrokeAlongTheSelectionEndsWhereEscapeEndedIt)
     EXPECT_EQ(Pixels(*document), painted);
 }
 
+TEST_F(PlayedAsRecorded, EscapeEndsAllStrokesAlongASelection)
+{
+    const std::vector<uint32_t> blank = Pixels(*document);
+    make_rectangle_selection(document, {50, 50, 100, 100}, SelectionMode::Replace);
+    make_rectangle_selection(document, {150, 150, 200, 200}, SelectionMode::Add);
+    new_tool(ToolKind::Brush);
+    screen.PressKey(VK_ESCAPE);
+    stroke_selection();
+    screen.ReleaseKey(VK_ESCAPE);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    const auto has_paint = [&](int top) { // at the upper left corner, where an outline begins
+        const size_t place = size_t(top) * size_t(document->width) + size_t(top);
+        return (painted[place] ^ blank[place]) << 8 != 0;
+    };
+    EXPECT_NE(has_paint(50), has_paint(150));
+}
+
 } // namespace
