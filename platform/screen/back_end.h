@@ -115,6 +115,7 @@ uint8_t* screen_keys(); // 256 of them
 
 void post_screen_input(ScreenInput input);
 void post_pen_sample(const PenSample& sample);
+PenSample latest_fetched_pen_sample();        // leaves input that waits alone
 void post_finger(const FingerChange& change); // becomes input of the mouse, or a gesture
 std::deque<ScreenInput>& waiting_screen_input();
 

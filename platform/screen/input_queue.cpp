@@ -170,6 +170,11 @@ bool next_fetched_pen_sample(PenSample* sample)
 PenSample latest_pen_sample()
 {
     glance_at_screen_input();
+    return latest_fetched_pen_sample();
+}
+
+PenSample latest_fetched_pen_sample()
+{
     return pen_queue().latest;
 }
 

@@ -14,7 +14,7 @@ using RgnHandle = Region**;
 
 enum EventKind : uint16_t {
     nullEvent = 0,
-    mouseDown = 1,
+    mouseDown = 1, // the message is kTipBounced or 0
     mouseUp = 2,
     keyDown = 3,
     keyUp = 4,
@@ -43,6 +43,9 @@ enum EventModifier : uint16_t {
     optionKey = 0x0800, // Alt
     controlKey = 0x1000 // the right mouse button
 };
+
+// The press belongs to the one before (see `tip_bounced`).
+constexpr uintptr_t kTipBounced = 1;
 
 // Message of a key event: Mac Roman character in the low byte, key code in the next, the typed
 // character in UTF-16 in the upper half. With Ctrl a letter stays the letter.

@@ -16,8 +16,7 @@
 namespace
 {
 
-constexpr uint32_t kRest = 180;      // ms before a submenu opens or gives way
-constexpr uint32_t kLongPress = 350; // a shorter one without a move leaves the menu open
+constexpr uint32_t kRest = 180; // ms before a submenu opens or gives way
 
 bool button_held() // as of the newest message: the hand may be ahead
 {
@@ -241,16 +240,28 @@ void MenuTracker::FollowSubmenu()
     OpenSubmenu(false);
 }
 
+// A list may cover its field with another line than the field showed.
+bool MenuTracker::IsSecondClick(POINT point) const
+{
+    const int nearby = GetSystemMetrics(SM_CXDOUBLECLK);
+    return GetMessageTime() - m_pressed_at <= GetDoubleClickTime() && std::abs(point.x - m_start.x) <= nearby &&
+           std::abs(point.y - m_start.y) <= nearby;
+}
+
 void MenuTracker::Press(POINT point)
 {
+    if (tip_bounced()) {
+        m_pressed_inside = true;
+        return;
+    }
     const int level = LevelAt(point);
     const bool opens = std::exchange(m_title_follows, false) && level < 0 && m_titles->MenuAt(point);
     m_pressed_inside = level >= 0 || opens;
-    m_pressed_again = !opens;
-    if (opens) { // pens and fingers come to a title as they press it
+    m_pressed_again = !opens && !IsSecondClick(point);
+    if (!m_pressed_again)
         m_start = point;
+    if (opens) // pens and fingers come to a title as they press it
         return;
-    }
     if (level < 0) {
         m_done = true; // the press only closes
         return;
@@ -261,12 +272,11 @@ void MenuTracker::Press(POINT point)
 
 void MenuTracker::Release(POINT point)
 {
-    // The press that opened the menu chooses only by a drag, however long it took.
+    // The press that opened the menu chooses only by a drag, however long it took; so does a double click's second one.
     const int drift = GetSystemMetrics(SM_CXDRAG);
     const int least = m_pressed_again ? drift : std::max(drift, theme::scaled(theme::menu_item_height) / 2);
     const bool moved = std::abs(point.x - m_start.x) > least || std::abs(point.y - m_start.y) > least;
-    const bool counts = moved || (m_pressed_again && GetMessageTime() - m_pressed_at >= kLongPress);
-    if (!std::exchange(m_pressed_inside, false) || !counts)
+    if (!std::exchange(m_pressed_inside, false) || (!moved && !m_pressed_again))
         return;
     const int level = LevelAt(point);
     if (level < 0) {

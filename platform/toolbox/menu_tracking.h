@@ -32,6 +32,7 @@ private:
     void StayOnTop();
     void CloseAbove(size_t level);
     int LevelAt(POINT screen_point) const; // -1: outside of all
+    bool IsSecondClick(POINT point) const; // after the one that opened the menu
     void Choose();
 
     void HandleMouse(const struct MSG& message);

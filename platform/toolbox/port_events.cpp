@@ -15,7 +15,7 @@ namespace
 
 void post_mouse(uint16_t what, uint16_t more_modifiers)
 {
-    EventRecord event = event_of_message(what, 0);
+    EventRecord event = event_of_message(what, what == mouseDown && tip_bounced() ? kTipBounced : 0);
     event.modifiers |= more_modifiers;
     ToolboxEventQueue::Instance().Post(event);
 }

@@ -93,6 +93,10 @@ bool TrackMouseEvent(HWND window, UINT what); // one WM_MOUSELEAVE
 
 uint32_t GetDoubleClickTime();
 
+// Whether the newest press belongs to the one before: a pen's tip that lands may jump, and no hand taps so fast. It may
+// go on as a drag, but switches nothing back.
+bool tip_bounced();
+
 // One finger on a touch screen is the mouse. What two of them do comes as WM_GESTURE, to the window below them.
 enum class GestureKind : uint8_t { Pan, Zoom, Turn };
 struct Gesture {

@@ -99,6 +99,15 @@ struct Press {
 };
 Press last_press;
 
+uint32_t last_release = 0; // its time
+bool newest_press_bounced = false;
+
+bool bounces(const ScreenInput& press)
+{
+    constexpr uint32_t bounce = 40; // milliseconds
+    return latest_fetched_pen_sample().device == PenDevice::Pen && press.time - last_release <= bounce;
+}
+
 bool is_near_last_press(POINT place)
 {
     return std::abs(place.x - last_press.place.x) <= GetSystemMetrics(SM_CXDOUBLECLK) &&
@@ -121,7 +130,8 @@ bool is_stray(const ScreenInput& input)
 // Tells whether it makes a double click with the one before.
 bool remember_press(const ScreenInput& input, NativeWindow* window)
 {
-    const bool twice = belongs_to_last_press(input) && last_press.window == window && !last_press.was_second;
+    const bool twice =
+        belongs_to_last_press(input) && last_press.window == window && !last_press.was_second && !newest_press_bounced;
     last_press = {input.time, input.place, input.key, window, window ? &top_level_of(*window) : nullptr, twice};
     return twice;
 }
@@ -473,8 +483,10 @@ std::optional<MSG> message_from_input(const ScreenInput& input)
     case Kind::MouseMove:
         return move_message(input);
     case Kind::ButtonDown:
+        newest_press_bounced = bounces(input);
         return press_message(input);
     case Kind::ButtonUp:
+        last_release = input.time;
         return release_message(input);
     case Kind::Wheel:
         return wheel_message(input);
@@ -582,6 +594,11 @@ bool GetCursorPos(POINT* point)
     glance_at_screen_input();
     *point = screen_pointer();
     return true;
+}
+
+bool tip_bounced()
+{
+    return newest_press_bounced;
 }
 
 uint32_t GetDoubleClickTime()

@@ -1,7 +1,6 @@
 #include "tavolin/interface/button_item.h"
 
 #include "platform/drawing/theme.h"
-#include "platform/screen/pen.h"
 #include "platform/toolbox/events.h"
 #include "tavolin/interface/icons.h"
 #include "tavolin/interface/palette_window.h"
@@ -47,9 +46,6 @@ void ButtonItem::ShowPressed(bool now)
 
 void ButtonItem::Click(const EventRecord& event)
 {
-    constexpr uint32_t bounce = 2; // ticks: a tip that lands may jump, but no hand taps so fast
-    static uint32_t released = 0;
-    const bool bounced = latest_pen_sample().device == PenDevice::Pen && event.when - released <= bounce;
     const uint32_t held_at = TickCount() + GetDblTime(); // a press that had to wait may be over
     Point mouse = event.where;
     ShowPressed(true);
@@ -60,11 +56,9 @@ void ButtonItem::Click(const EventRecord& event)
             return;
         }
     }
-    if (EventRecord release; OSEventAvail(mUpMask, &release)) // by its own time: the program may have been busy
-        released = release.when;
     const bool inside = m_pressed;
     ShowPressed(false);
-    if (inside && !bounced)
+    if (inside && event.message != kTipBounced)
         Perform(event);
 }
 

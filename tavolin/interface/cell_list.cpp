@@ -315,7 +315,9 @@ private:
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
         case WM_RBUTTONDOWN:
-            m_opening = false;
+            m_opening = tip_bounced();
+            if (m_opening)
+                break;
             m_done = !m_list.Contains(message.pt);
             m_pressed = m_drags.out || m_drags.within ? cell : nothing;
             m_pressed_at = message.pt;

@@ -314,6 +314,6 @@ bool follow_mouse(Point& place, uint32_t at_once)
 bool is_double_click(const EventRecord& before, const EventRecord& now)
 {
     const int nearby = GetSystemMetrics(SM_CXDOUBLECLK);
-    return now.when - before.when <= GetDblTime() && std::abs(now.where.h - before.where.h) <= nearby &&
-           std::abs(now.where.v - before.where.v) <= nearby;
+    return now.message != kTipBounced && now.when - before.when <= GetDblTime() &&
+           std::abs(now.where.h - before.where.h) <= nearby && std::abs(now.where.v - before.where.v) <= nearby;
 }

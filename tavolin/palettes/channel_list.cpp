@@ -137,7 +137,7 @@ bool CMaskThumbList::IsSecondClick(const EventRecord& event, int row)
 void CMaskThumbList::Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw)
 {
     canvas* const document = current_document();
-    if (!document)
+    if (!document || event.message == kTipBounced)
         return;
     channel_item* const item = item_at(*document, event.where, place);
     if (!item)

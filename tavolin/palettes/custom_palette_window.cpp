@@ -77,9 +77,9 @@ public:
         ShowPressed(false);
         dragged.reset();
         const POINT end = OnScreen(mouse);
-        if (inside)
+        if (inside && event.message != kTipBounced)
             run_custom_palette_command(*Button().command);
-        else
+        else if (!inside)
             move_custom_button(m_data, m_place, {int16_t(end.y), int16_t(end.x)});
     }
 

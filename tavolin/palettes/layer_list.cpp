@@ -145,16 +145,17 @@ void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std
         mode && !on_eye && select_layer_content(document, row.item, *mode))
         return;
     if (on_eye) {
-        DragEyes(*document, rows, event.where, place);
+        DragEyes(*document, rows, event, place);
         return;
     }
     m_is_pressed = true;
-    const bool acted = PressCell(*document, row, event, cells);
+    if (event.message != kTipBounced) // else it goes on with what the first touch did
+        m_acted = PressCell(*document, row, event, cells);
     redraw();
     m_is_pressed = false;
     const bool extends = event.modifiers & shiftKey;
     const bool is_second = !extends && IsSecondClick(event, *row.item);
-    if (acted)
+    if (m_acted)
         return;
     if (is_second) {
         if (row.item->type == CruiserType::Shape)
@@ -177,10 +178,11 @@ bool CFloThumbList::IsSecondClick(const EventRecord& event, const cruiser& item)
 }
 
 // A press on an eye, drawn over others, gives them all the state that the first one gets.
-void CFloThumbList::DragEyes(canvas& document, const std::vector<LayerRow>& rows, Point press, const RECT& place)
+void CFloThumbList::DragEyes(canvas& document, const std::vector<LayerRow>& rows, const EventRecord& event,
+                             const RECT& place)
 {
-    const int pressed = row_at(document, press.v, place);
-    const bool shown = rows[size_t(pressed)].item->IsHidden();
+    const int pressed = row_at(document, event.where.v, place);
+    const bool shown = rows[size_t(pressed)].item->IsHidden() != (event.message == kTipBounced);
     Point mouse;
     GetMouse(&mouse);
     int first = pressed, last = pressed;
@@ -196,7 +198,7 @@ void CFloThumbList::DragEyes(canvas& document, const std::vector<LayerRow>& rows
     while (follow_mouse(mouse)) {
         const int v = std::clamp(int(mouse.v), int(place.top), int(place.bottom) - 1);
         const int at = std::clamp(row_at(document, v, place), 0, int(rows.size()) - 1);
-        if ((at >= first && at <= last) || (first == last && slips(0, mouse.v - press.v)))
+        if ((at >= first && at <= last) || (first == last && slips(0, mouse.v - event.where.v)))
             continue;
         first = std::min(first, at);
         last = std::max(last, at);

@@ -27,7 +27,7 @@ public:
 private:
     void KeepInRange(canvas& document, int rows, const RECT& place);
     void DrawDropLine(Graphics& graphics, const canvas& document, const RECT& list) const;
-    void DragEyes(canvas& document, const std::vector<LayerRow>& rows, Point press, const RECT& place);
+    void DragEyes(canvas& document, const std::vector<LayerRow>& rows, const EventRecord& event, const RECT& place);
     void DragLayer(canvas& document, const LayerRow& dragged, Point pressed, const RECT& place,
                    const std::function<void()>& redraw);
 
@@ -41,6 +41,7 @@ private:
     const cruiser* m_last_item = nullptr; // that was clicked; only compared
     int m_drop_row = -1;                  // above which the dragged layer would come
     bool m_is_pressed = false;            // what a press chooses is in sight
+    bool m_acted = false;                 // the last press was on a folder or a lock
 
     // Of each document, when it was drawn last; only compared. Another one is scrolled into view.
     std::unordered_map<const canvas*, const cruiser*> m_last_current;

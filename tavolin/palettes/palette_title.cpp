@@ -45,7 +45,8 @@ public:
         const bool again = is_double_click(std::exchange(m_last_press, event), event);
         if (event.where.h < ArrowEnd() || again) {
             m_last_press = {};
-            m_actions.fold();
+            if (event.message != kTipBounced)
+                m_actions.fold();
         } else {
             m_actions.drag(event);
         }

@@ -280,7 +280,7 @@ void DbryDocButton::Hold(POINT point)
 
 void DbryDocButton::Release(POINT point)
 {
-    if (std::exchange(m_pressed, false) && IsInside(point))
+    if (std::exchange(m_pressed, false) && IsInside(point) && !tip_bounced())
         Click();
 }
 

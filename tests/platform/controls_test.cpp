@@ -90,6 +90,18 @@ TEST_F(Controls, AButtonReportsAReleaseInside)
     EXPECT_EQ(heard.size(), 2u);
 }
 
+TEST_F(Controls, ATipThatBouncesSwitchesACheckBoxOnce)
+{
+    const HWND box = Make(L"Button", 1, {0, 0, 90, 20}, BS_AUTOCHECKBOX);
+    screen.Advance(1000);
+    for (const bool down : {true, false, true, false}) {
+        screen.Pen({.x = 20, .y = 10, .device = PenDevice::Pen, .down = down});
+        screen.Advance(20);
+    }
+    screen.RunUntilIdle();
+    EXPECT_EQ(SendMessage(box, BM_GETCHECK, 0, 0), BST_CHECKED);
+}
+
 TEST_F(Controls, OneRadioButtonOfAGroupIsChosen)
 {
     const HWND first = Make(L"Button", 1, {0, 0, 90, 20}, BS_AUTORADIOBUTTON | WS_GROUP);

@@ -26,7 +26,7 @@ public:
                 Press(contains(Client(), message_point(l)));
             return 0;
         case WM_LBUTTONUP: {
-            const bool clicked = m_pressed && GetCapture() == m_window;
+            const bool clicked = m_pressed && GetCapture() == m_window && !tip_bounced();
             if (GetCapture() == m_window)
                 ReleaseCapture();
             Press(false);

@@ -91,6 +91,32 @@ TEST_F(Menus, LieBesideThePointerAlsoAtTheEdgesOfTheScreen)
     }
 }
 
+TEST_F(Menus, ChooseNothingByADoubleClickOnAListThatWasPushedUnderThePointer)
+{
+    screen.MoveMouse(210, 760);
+    screen.PressButton(VK_LBUTTON);
+    Settle();
+    screen.Advance(100);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.Advance(200);
+    screen.PressButton(VK_LBUTTON);
+    screen.Advance(100);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.Click(600, 100); // only closes
+    EXPECT_EQ(PopUpMenuSelect(m_recent, 750, 200, 1), 0);
+}
+
+TEST_F(Menus, StayOpenWhenAPensTipBounces)
+{
+    screen.Advance(1000);
+    for (const POINT place : {POINT{25, 10}, POINT{25, 10}, POINT{40, 24 + 4 + 33}})
+        for (const bool down : {true, false}) {
+            screen.Pen({.x = double(place.x), .y = double(place.y), .device = PenDevice::Pen, .down = down});
+            screen.Advance(down ? 50 : 20);
+        }
+    EXPECT_EQ(ChooseInBar(), 100 << 16 | 2);
+}
+
 TEST_F(Menus, OpenByATapOnAnotherTitleAndCloseByTheNext)
 {
     constexpr POINT edit = {65, 10};

@@ -105,6 +105,23 @@ TEST_F(LayersOnScreen, LockByTheLockOfTheChosenOne)
     EXPECT_EQ(document->current_layer, upper);
 }
 
+TEST_F(LayersOnScreen, HideAndLockOnceWhenAPensTipBounces)
+{
+    const auto tap = [&](POINT place) {
+        screen.Advance(1000);
+        for (const bool down : {true, false, true, false}) {
+            screen.Pen({.x = double(place.x), .y = double(place.y), .device = PenDevice::Pen, .down = down});
+            screen.Advance(20);
+        }
+        HandleEvents();
+    };
+    ClickRow(0, name);
+    tap(InRow(0, eye));
+    EXPECT_TRUE(upper->IsHidden());
+    tap({left + 240 - 8 - theme::scroll_bar_width - 10, InRow(0, 0).y + 10});
+    EXPECT_TRUE(upper->flags & cruiser_flag::locked);
+}
+
 TEST_F(LayersOnScreen, AreNotLeftCurrentInAFolderThatCloses)
 {
     cruiser_group* const group = new_cruiser_group();
