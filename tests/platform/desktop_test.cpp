@@ -121,6 +121,38 @@ TEST_F(Desktop, ModifiersCountThatNobodyHolds)
     });
 }
 
+// Nobody tells the window what is pressed and let go meanwhile.
+TEST_F(Desktop, AShortcutOfTheDesktopLeavesNoModifierBehind)
+{
+    InProgram([this] {
+        screen_back_end().ShowDesktop(true);
+        ASSERT_TRUE(Until([this] { return ProgramsWindow(); }));
+        XSetInputFocus(elsewhere, ProgramsWindow(), RevertToPointerRoot, CurrentTime);
+        XSync(elsewhere, False);
+        const auto point_to = [](int x) {
+            Xdotool({"mousemove", std::to_string(x), "300"});
+            EXPECT_TRUE(Until([x] { return screen_pointer().x == x; }));
+        };
+        Xdotool({"keydown", "ctrl"});
+        EXPECT_TRUE(Until([] { return IsHeld(VK_CONTROL); }));
+
+        XGrabKeyboard(elsewhere, DefaultRootWindow(elsewhere), False, GrabModeAsync, GrabModeAsync, CurrentTime);
+        XSync(elsewhere, False);
+        Xdotool({"keyup", "ctrl"});
+        EXPECT_TRUE(Until([] { return !IsHeld(VK_CONTROL); }));
+        Xdotool({"keydown", "ctrl"});
+        point_to(300);
+        EXPECT_FALSE(IsHeld(VK_CONTROL));
+
+        XUngrabKeyboard(elsewhere, CurrentTime);
+        XSync(elsewhere, False);
+        point_to(400);
+        EXPECT_TRUE(IsHeld(VK_CONTROL)) << "it still is";
+        Xdotool({"keyup", "ctrl"});
+        EXPECT_TRUE(Until([] { return !IsHeld(VK_CONTROL); }));
+    });
+}
+
 TEST_F(Desktop, IsAskedForAFullWindowAgainOnceThatIsShown)
 {
     InProgram([this] {

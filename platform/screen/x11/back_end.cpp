@@ -36,6 +36,9 @@ namespace
 constexpr int wheel_step = 120;
 constexpr uint32_t same_clock = 10'000; // milliseconds that a server's clock may differ and still be ours
 
+constexpr std::pair<int, unsigned> modifiers[] = {
+    {VK_SHIFT, ShiftMask}, {VK_CONTROL, ControlMask}, {VK_MENU, Mod1Mask}};
+
 void (*display_lost)() = nullptr;
 
 int report_error(Display* display, XErrorEvent* error)
@@ -317,7 +320,9 @@ private:
             post_pen_sample(*sample);
             return;
         }
-        if (m_manager.IsCloseRequest(event))
+        if (const std::optional<unsigned> counting = m_keyboard.ChangedModifiers(event))
+            LetModifiersGo(*counting);
+        else if (m_manager.IsCloseRequest(event))
             Post(Kind::Close, 0);
         else
             TakePlain(event);
@@ -335,6 +340,7 @@ private:
             break;
         case FocusIn:
         case FocusOut:
+            m_keys_were_taken = false;
             if (event.xfocus.mode != NotifyGrab && event.xfocus.mode != NotifyUngrab &&
                 event.xfocus.detail != NotifyPointer) {
                 m_has_focus = event.type == FocusIn;
@@ -425,12 +431,20 @@ private:
     // not every release is told.
     void FollowModifiers(unsigned state, Time time, int but = 0)
     {
-        constexpr std::pair<int, unsigned> modifiers[] = {
-            {VK_SHIFT, ShiftMask}, {VK_CONTROL, ControlMask}, {VK_MENU, Mod1Mask}};
         for (const auto& [key, mask] : modifiers)
-            if (const bool held = state & mask;
-                key != but && held != bool(screen_keys()[key] & 0x80) && !(held && m_keyboard.IsLeftBehind(key, mask)))
+            if (const bool held = state & mask; key != but && held != bool(screen_keys()[key] & 0x80) &&
+                                                !(held && m_keyboard.IsLeftBehind(key, mask, m_keys_were_taken)))
                 Post(held ? Kind::KeyDown : Kind::KeyUp, time, key);
+    }
+
+    // Some shortcuts of the desktop take the keys from a window that keeps the focus, and it hears of no release.
+    void LetModifiersGo(unsigned counting)
+    {
+        for (const auto& [key, mask] : modifiers)
+            if (!(counting & mask) && screen_keys()[key] & 0x80) {
+                m_keys_were_taken = true;
+                Post(Kind::KeyUp, 0, key);
+            }
     }
 
     // A shortcut of the window manager, or a menu of another program, heard of releases in our place.
@@ -516,6 +530,7 @@ private:
     std::vector<MonitorInfo> m_monitors; // under the window; empty: not asked yet
     Keyboard m_keyboard;
     bool m_has_focus = false, m_text_is_expected = false;
+    bool m_keys_were_taken = false; // without a word about the focus
     Pens m_pens;
     Clipboard m_clipboard;
     FileDrops m_drops;

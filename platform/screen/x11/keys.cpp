@@ -109,6 +109,9 @@ bool is_digit(KeySym symbol)
 Keyboard::Keyboard(const Connection& connection) : m_connection(connection)
 {
     XkbSetDetectableAutoRepeat(connection.display, 1, nullptr);
+    if (XkbQueryExtension(connection.display, nullptr, &m_first_event, nullptr, nullptr, nullptr))
+        XkbSelectEventDetails(connection.display, XkbUseCoreKbd, XkbStateNotify, XkbModifierStateMask,
+                              XkbModifierStateMask);
     LearnPlaces();
     UseMethod(chosen_method);
     if (!m_method)
@@ -321,10 +324,18 @@ std::set<int> Keyboard::Held() const
     return held;
 }
 
-bool Keyboard::IsLeftBehind(int key, unsigned modifier) const
+std::optional<unsigned> Keyboard::ChangedModifiers(const XEvent& event) const
+{
+    const auto& change = reinterpret_cast<const XkbEvent&>(event);
+    if (m_first_event == 0 || event.type != m_first_event || change.any.xkb_type != XkbStateNotify)
+        return {};
+    return change.state.mods;
+}
+
+bool Keyboard::IsLeftBehind(int key, unsigned modifier, bool keys_were_taken) const
 {
     XkbStateRec state{};
     XkbGetState(m_connection.display, XkbUseCoreKbd, &state);
-    return state.base_mods & modifier && !Held().contains(key);
+    return state.base_mods & modifier && (keys_were_taken || !Held().contains(key));
 }
 } // namespace x11

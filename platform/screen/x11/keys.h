@@ -29,8 +29,12 @@ public:
 
     std::set<int> Held() const; // VK_ codes of the keys that are down, whoever hears of them
 
-    // Some desktops go on to tell a modifier whose key was let go in a shortcut of theirs.
-    bool IsLeftBehind(int key, unsigned modifier) const;
+    // The modifiers that count after a change of them; none: the event is another one.
+    std::optional<unsigned> ChangedModifiers(const XEvent& event) const;
+
+    // Some desktops go on to tell a modifier whose key was let go in a shortcut of theirs. After one that took the
+    // keys, they may also tell that the key is down.
+    bool IsLeftBehind(int key, unsigned modifier, bool keys_were_taken) const;
 
 private:
     // The signs of an American keyboard, plain and with Shift; 0: none.
@@ -54,5 +58,6 @@ private:
     XIM m_method = nullptr;          // a program of its own, which comes and goes
     XIC m_context = nullptr;
     bool m_has_focus = false;
+    int m_first_event = 0; // of the keyboard's extension
 };
 } // namespace x11
