@@ -172,6 +172,8 @@ int16_t click_in_dialog(DialogRecord& dialog, const EventRecord& event)
         return 0;
     if (item->IsControl()) {
         const auto any_action = reinterpret_cast<ControlAction>(intptr_t(-1));
+        if (event.message == kTipBounced && item->handle && (*item->Control())->contrlDefinition != scrollBarProc)
+            return 0;
         if (!item->handle || TrackControl(item->Control(), point, any_action) == kNoPart)
             return 0;
     } else if (item->Family() == editText && dialog.textH) {

@@ -149,6 +149,18 @@ TEST_F(Dialogs, ReportAControlAfterItsReleaseInside)
     EXPECT_EQ(Run(), kCancel);
 }
 
+TEST_F(Dialogs, ReportAControlOnceWhenAPensTipBounces)
+{
+    screen.Advance(1000);
+    for (const bool down : {true, false, true, false}) {
+        screen.Pen({.x = 200 + 30, .y = 100 + 90, .device = PenDevice::Pen, .down = down});
+        screen.Advance(20);
+    }
+    screen.Click(200 + 260, 100 + 230);
+    EXPECT_EQ(Run(), kKeep);
+    EXPECT_EQ(Run(), kCancel);
+}
+
 TEST_F(Dialogs, PressTheControlThatHasTheKeyboardWithSpace)
 {
     focus_dialog_item(dialog, kKeep, 0, 0);
