@@ -157,6 +157,11 @@ bool shrink_to_content(picture_database database, Rect& area, uint32_t mask)
 
 std::optional<Rect> content_area(const layer& object)
 {
+    return content_area(object, {0, 0, INT16_MAX, INT16_MAX});
+}
+
+std::optional<Rect> content_area(const layer& object, const Rect& within)
+{
     int top, left, bottom, right;
     if (!content_tile_bounds(object, top, left, bottom, right))
         return {};
@@ -164,7 +169,7 @@ std::optional<Rect> content_area(const layer& object)
                         to_short((right + 1) * tile_size)};
     std::optional<Rect> content;
     const auto add = [&](const picture_database& plane, uint32_t mask, Content kind = Content::Values) {
-        Rect area = tiles;
+        Rect area = common_rect(tiles, within);
         if (narrow(plane, area, mask, kind))
             content = content ? united_rects(*content, area) : area;
     };

@@ -61,8 +61,9 @@ void fit_new_layer(canvas& document, layer& made); // the same for one that is o
 // The same after a change in place. A layer keeps its extent, which commands work within: content beyond it adds to it.
 void include_layer_content(layer& object);
 
-// The rectangle of the database around everything that a layer holds.
+// The rectangle of the database around everything that a layer holds, or that it holds within an area.
 std::optional<Rect> content_area(const layer& object);
+std::optional<Rect> content_area(const layer& object, const Rect& within);
 
 // The tiles, inclusive, that hold content; false when none does.
 bool content_tile_bounds(const layer& object, int& top, int& left, int& bottom, int& right);

@@ -232,6 +232,14 @@ void roll_item(canvas& document, cruiser& item, Point way)
 
 } // namespace
 
+bool repeats_beyond_tile(const canvas& document, const layer& painted)
+{
+    if (!document.wrap_on || !has_own_paint(painted))
+        return false;
+    const Rect area = fitted_bounds(painted, document);
+    return !lies_in(area, document.Whole()) && !has_paint_that_the_pattern_lacks(document, painted, area);
+}
+
 bool rolls_over_edges(const canvas& document, cruiser& moved, int dh, int dv)
 {
     if (!document.wrap_on)

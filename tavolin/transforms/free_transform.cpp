@@ -19,6 +19,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/pattern_rolls.h"
 #include "tavolin/layers/wet/impasto.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/erasing.h"
@@ -41,7 +42,14 @@ picture& current_target(canvas& document)
     return document.current_layer ? static_cast<picture&>(*document.current_layer) : document;
 }
 
-Rect area_to_transform(canvas& document, picture& target)
+// Where it shows what the pattern shows, and more.
+Rect part_in_tile(const canvas& document, const layer& object)
+{
+    const Rect tile = moved_rect(document.Whole(), -object.origin_h, -object.origin_v);
+    return moved_rect(content_area(object, tile).value_or(tile), object.origin_h, object.origin_v);
+}
+
+Rect area_to_transform(canvas& document, picture& target, bool of_tile)
 {
     bool is_rect = false;
     if (picture_has_selection(&document, &is_rect))
@@ -50,6 +58,8 @@ Rect area_to_transform(canvas& document, picture& target)
         return document.Whole();
     auto& object = static_cast<layer&>(target);
     sync_layer_mask_geometry(&object, document.bounds, false);
+    if (of_tile)
+        return part_in_tile(document, object);
     return has_content_bounds(object) ? fitted_bounds(object, document) : object.bounds; // which stay, for Undo
 }
 
@@ -69,12 +79,13 @@ bool is_upright(const transform_quad& quad)
 
 } // namespace
 
-FreeTransform::FreeTransform(canvas& document, bool keeps_source)
+FreeTransform::FreeTransform(canvas& document, bool keeps_source, bool of_tile)
     : m_document(document),
       m_target(current_target(document)),
       m_keeps_source(keeps_source),
       m_has_selection(picture_has_selection(&document)),
-      m_area(area_to_transform(document, m_target))
+      m_of_tile(of_tile && &m_target != &document && repeats_beyond_tile(document, static_cast<layer&>(m_target))),
+      m_area(area_to_transform(document, m_target, m_of_tile))
 {
 }
 
@@ -324,7 +335,8 @@ bool FreeTransform::ApplyToLayer(const transform_quad& quad) const
     OwnedCruiser<layer> piece(NewPiece(pulled));
     if (!piece || !Render(quad, *piece, pulled, 1))
         return false;
-    OwnedCruiser<layer> made(reshaped_layer(m_document, target, quad_init_from_rect(target.bounds),
+    const Rect kept = m_of_tile ? common_rect(target.bounds, m_document.Whole()) : target.bounds;
+    OwnedCruiser<layer> made(reshaped_layer(m_document, target, quad_init_from_rect(kept),
                                             within_picture_size(united_rects(target.bounds, pulled))));
     if (!made)
         return false;

@@ -15,12 +15,15 @@ struct picture;
 class FreeTransform
 {
 public:
-    FreeTransform(canvas& document, bool keeps_source); // a copy is pulled then
+    // A copy is pulled where the source is kept. Of a pattern's layer, only what the tile shows is pulled, unless it is
+    // to be as in older scripts: what strokes near an edge repeat beyond it would come along to another place.
+    FreeTransform(canvas& document, bool keeps_source, bool of_tile = true);
     ~FreeTransform();
     FreeTransform(const FreeTransform&) = delete;
     FreeTransform& operator=(const FreeTransform&) = delete;
 
     const Rect& Area() const { return m_area; } // that the quads start from
+    bool IsOfTile() const { return m_of_tile; } // and it makes a difference
     bool KeepsSource() const { return m_keeps_source; }
     void KeepSource(bool keep);
 
@@ -52,6 +55,7 @@ private:
     picture& m_target; // the layer, or the document
     bool m_keeps_source;
     const bool m_has_selection;
+    const bool m_of_tile;
     const Rect m_area;
 
     // While it is shown. As large as the area: what is pulled, and what the target held there.

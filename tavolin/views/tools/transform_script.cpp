@@ -17,7 +17,7 @@ constexpr int32_t record_length = 130;
 constexpr double farthest = 128000;
 
 // The record's option, by its bits.
-enum TransformOption : int16_t { kCentrePlaced = 1, kOfCopy = 2 };
+enum TransformOption : int16_t { kCentrePlaced = 1, kOfCopy = 2, kOfTile = 4, kAllOptions = 7 };
 
 struct TransformRecord {
     quad_point centre;
@@ -72,7 +72,7 @@ bool parse_record(const ScriptCall& call)
     TransformRecord record;
     if (!text.ExpectKeyword("center") || !read("x", record.centre.x) || !read("y", record.centre.y))
         return false;
-    if (text.MatchKeyword("option") && !text.ReadShort("", record.option, 0, kCentrePlaced | kOfCopy))
+    if (text.MatchKeyword("option") && !text.ReadShort("", record.option, 0, kAllOptions))
         record.option = kCentrePlaced; // the word alone
     for (int i = 0; i < 4; ++i)
         if (!read(corner_name(i, 'x'), record.corners[size_t(i)].x) ||
@@ -104,7 +104,7 @@ bool print_record(const TransformRecord& record)
 void play_record(TransformRecord record, const RectMapping& mapping)
 {
     Tools::CTransformTool* const tool = Tools::current_transform_tool();
-    if (!tool || !tool->CanPlayTransform())
+    if (!tool || !tool->CanPlayTransform(record.option & kOfTile))
         return;
     rect_mapping_map_double_point(mapping, record.centre.x, record.centre.y);
     for (quad_point& corner : record.corners)
@@ -145,9 +145,10 @@ const ScriptCommands commands = {transform_command};
 
 } // namespace
 
-void record_transform(const transform_quad& quad, bool of_copy)
+void record_transform(const transform_quad& quad, const FreeTransform& applied)
 {
-    const auto option = int16_t((quad.centre_placed ? kCentrePlaced : 0) | (of_copy ? kOfCopy : 0));
+    const auto option = int16_t((quad.centre_placed ? kCentrePlaced : 0) | (applied.KeepsSource() ? kOfCopy : 0) |
+                                (applied.IsOfTile() ? kOfTile : 0));
     TransformRecord record = {quad.centre, option, quad.corners};
     record_script_header({transform_opcode, 0, record_length});
     record.ForEach(

@@ -110,6 +110,11 @@ CTransformTool* current_transform_tool()
 
 void CTransformTool::Begin(bool converts)
 {
+    Begin(converts, !is_script_playing());
+}
+
+void CTransformTool::Begin(bool converts, bool of_tile)
+{
     const Busy busy(m_busy);
     End();
     DbryEditArea* const area = get_current_edit_area();
@@ -124,7 +129,7 @@ void CTransformTool::Begin(bool converts)
     }
     canvas& document = *area->GetPicture();
     const bool keeps_source = copies || (current_modifiers() & modifier_keys) == optionKey;
-    m_transform = std::make_unique<FreeTransform>(document, keeps_source);
+    m_transform = std::make_unique<FreeTransform>(document, keeps_source, of_tile);
     if (is_empty_rect(m_transform->Area())) {
         m_transform = nullptr;
         return;
@@ -235,7 +240,7 @@ bool CTransformTool::Apply()
     const Busy busy(m_busy);
     const transform_quad applied = m_quad;
     const auto change = [&] { return m_transform->Apply(applied); };
-    const auto record = [&] { record_transform(applied, m_transform->KeepsSource()); };
+    const auto record = [&] { record_transform(applied, *m_transform); };
     if (!reshape_in_pattern(*m_area->GetPicture(), FreeTransform::undo_name, change, record)) {
         show_alert_message(message_out_of_memory);
         ShowQuad(applied);
@@ -346,10 +351,10 @@ void CTransformTool::ShowQuad(const transform_quad& quad)
     Redraw(redrawn);
 }
 
-bool CTransformTool::CanPlayTransform()
+bool CTransformTool::CanPlayTransform(bool of_tile)
 {
-    if (!m_transform)
-        Begin(true);
+    if (!m_transform || m_transform->IsOfTile() != of_tile)
+        Begin(true, of_tile);
     return m_transform != nullptr;
 }
 

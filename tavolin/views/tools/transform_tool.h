@@ -48,11 +48,12 @@ public:
 
     const transform_quad& Quad() const { return m_quad; }
     void ShowQuad(const transform_quad& quad); // what applying would give
-    bool CanPlayTransform();                   // what a script transforms becomes plain pixels now
+    bool CanPlayTransform(bool of_tile);       // what a script transforms becomes plain pixels now
     void ApplyRecordedTransform(const transform_quad& quad, bool of_copy);
 
 private:
-    void Begin(bool converts); // whether a layer may become plain pixels for it
+    void Begin(bool converts);               // whether a layer may become plain pixels for it
+    void Begin(bool converts, bool of_tile); // see FreeTransform
     void End();
     bool Apply();
     void PutBack();
@@ -94,4 +95,4 @@ void cancel_transform();
 void reset_transform_centre();
 
 // For scripts: writes what was applied.
-void record_transform(const transform_quad& quad, bool of_copy);
+void record_transform(const transform_quad& quad, const FreeTransform& applied);

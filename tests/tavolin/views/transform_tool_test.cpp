@@ -287,6 +287,34 @@ TEST_F(TransformTool, BringsInWhatItPullsOverTheEdgeOfAPattern)
     EXPECT_EQ(document->history.undo.size(), steps + 1);
 }
 
+// Strokes near an edge of a pattern go on beyond the other one, as far as their layer reaches.
+TEST_F(TransformTool, PullsOnlyWhatTheTileOfAPatternShows)
+{
+    document->wrap_on = true;
+    layer* const object = new_layer_in_rect(document, {100, 500, 150, 580}, {.with_undo = false});
+    for (const Rect& painted : {Rect{100, 500, 150, 580}, Rect{100, -50, 150, -20}})
+        fill_picture_rect(object, moved_rect(painted, -object->origin_h, -object->origin_v), red, true, false);
+    const auto expect_all_of_it = [this] { // from 570 to 650
+        screen.RunUntilIdle();
+        for (const int h : {575, 595, 5, 45})
+            EXPECT_EQ(Shown(h, 120) & 0xFFFFFF, red) << h;
+        for (const int h : {565, 55})
+            EXPECT_EQ(Shown(h, 120) & 0xFFFFFF, white) << h;
+    };
+    new_tool(ToolKind::Brush);
+    const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    session->live = true;
+    new_tool(ToolKind::Transform);
+    EXPECT_EQ(Tool().Quad().start, Rect(100, 500, 150, 580));
+    Drag({110, 510}, {110, 580});
+    commit_transform();
+    session->live = false;
+    expect_all_of_it();
+    undo_last(false);
+    play_script_now(session_reopen(*session), PlaybackMode::Script);
+    expect_all_of_it();
+}
+
 TEST_F(TransformTool, MakesPixelsInScriptsOnlyOfWhatTheyTransform)
 {
     new_tool(ToolKind::Brush);
