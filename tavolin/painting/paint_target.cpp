@@ -378,9 +378,8 @@ std::vector<picture*> paint_under_finger(canvas& document, const BrushVariant& b
     return found;
 }
 
-// Above the chosen layer, or the canvas, which would change unseen below it; null: there is none. Line art that lets
-// colors through stays as it is.
-cruiser* cover_under_finger(canvas& document, const BrushVariant& brush, Point press)
+// Above the chosen layer, or the canvas, from the top. Line art that lets colors through stays as it is.
+std::vector<layer*> layers_above_chosen(canvas& document, const BrushVariant& brush)
 {
     const auto is_seen_whole = [](const cruiser& item) {
         for (const cruiser* around = &item; around; around = group_around(*around))
@@ -388,14 +387,19 @@ cruiser* cover_under_finger(canvas& document, const BrushVariant& brush, Point p
                 return false;
         return true;
     };
-    constexpr uint32_t half_clear = 0x80000000;
+    std::vector<layer*> found;
     cruiser_iterator layers(document.members, true, false);
     for (cruiser* item = layers.prev(); item && item != document.current_layer; item = layers.prev())
-        if (is_plain_image(*item) && takes_stroke(*item, brush) && is_seen_whole(*item) &&
-            static_cast<layer*>(item)->pixels->GetPixel(press.v - item->origin_v, press.h - item->origin_h) <
-                half_clear)
-            return item;
-    return nullptr;
+        if (is_plain_image(*item) && takes_stroke(*item, brush) && is_seen_whole(*item))
+            found.push_back(static_cast<layer*>(item));
+    return found;
+}
+
+// What lies below it would change unseen.
+bool covers_place(const layer& item, Point place)
+{
+    constexpr uint32_t half_clear = 0x80000000;
+    return item.pixels->GetPixel(place.v - item.origin_v, place.h - item.origin_h) < half_clear;
 }
 
 // Nobody can choose a layer there, and erasers and blenders mean the nearest paint.
@@ -405,11 +409,20 @@ cruiser* layer_under_finger(canvas& document, Point press)
     cruiser* const chosen = document.current_layer;
     if (!may_add_layers(document) || lays_paint(brush))
         return chosen;
-    if (cruiser* const cover = cover_under_finger(document, brush, press))
-        return cover;
-    if (!chosen || document.members.prev != chosen)
-        return chosen;
-    const std::vector<picture*> reached = paint_under_finger(document, brush);
+    const std::vector<layer*> above = layers_above_chosen(document, brush);
+    for (layer* const item : above)
+        if (covers_place(*item, press))
+            return item;
+    std::vector<picture*> reached;
+    if (chosen && document.members.prev == chosen) {
+        reached = paint_under_finger(document, brush);
+    } else { // a sketch over blank paper
+        if (!chosen && !document.IsHidden())
+            reached.push_back(&document);
+        else if (chosen && !chosen->IsHidden() && takes_stroke(*chosen, brush))
+            reached.push_back(static_cast<layer*>(chosen));
+        reached.insert(reached.end(), above.begin(), above.end());
+    }
     for (int reach = 4; reach < 0x8000; reach *= 2)
         for (picture* const target : reached)
             if (has_paint_near(*target, press, reach))

@@ -378,6 +378,20 @@ TEST_F(TouchOnScreen, ErasersReachThePaintInAGroup)
     EXPECT_TRUE(line_is_there()) << "colors below line art are changed through it";
 }
 
+TEST_F(TouchOnScreen, ErasersReachASketchOverBlankPaperFromBesideIt)
+{
+    layer* const sketch = AddLayer();
+    sketch->opacity = 0xFFFF;
+    Stroke({At(100, 200), At(300, 200)});
+    unselect_all_layers(document);
+    set_current_layer(document, nullptr); // as other programs' files open
+    Use(PlainEraser());
+    Drag({150, 200}, {250, 200});
+    uint32_t pixel = 0;
+    sketch->pixels->pb_get(200 - sketch->origin_v, 200 - sketch->origin_h, 1, &pixel);
+    EXPECT_NE(pixel >> 24, 0u);
+}
+
 // Nobody could choose another layer, and would see nothing of what is painted.
 TEST_F(TouchOnScreen, PicturesOpenWithTheLayerChosenThatHidesAllBelowIt)
 {
