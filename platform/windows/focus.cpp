@@ -134,8 +134,12 @@ void set_application_active(bool active)
     const std::vector<NativeWindow*> windows = system.desktop.children;
     for (NativeWindow* window : windows)
         SendMessage(window, WM_ACTIVATEAPP, active, 0);
-    if (!active || system.active)
+    if (!active)
         return;
+    if (system.active) { // in the meantime, when no frame looked active
+        SendMessage(system.active, WM_NCACTIVATE, true, 0);
+        return;
+    }
     NativeWindow* window = live_window(last_active) ? last_active : system.main_frame;
     if (window && can_be_active(*window))
         activate_window(window, WA_ACTIVE);

@@ -20,6 +20,8 @@ MSG message_now(HWND window, UINT message, WPARAM w, LPARAM l)
 
 bool text_is_expected()
 {
+    if (GetCapture() && !IsWindowVisible(GetCapture())) // for an open menu or list, to which the keys go, too
+        return false;
     const HWND keys_go_to = GetFocus() ? GetFocus() : GetActiveWindow();
     return keys_go_to && SendMessage(keys_go_to, WM_GETDLGCODE, 0, 0) & DLGC_WANTCHARS;
 }

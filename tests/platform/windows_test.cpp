@@ -200,6 +200,17 @@ TEST_F(Windows, ActivateAppReachesHiddenWindowsToo)
     EXPECT_EQ(GetFocus(), frame);
 }
 
+TEST_F(Windows, WhatBecameActiveWhileThePainterWasAwayLooksActiveAfterwards)
+{
+    screen.Activate(false);
+    screen.RunUntilIdle();
+    SetActiveWindow(frame); // as dialogs do
+    record.watched = {WM_NCACTIVATE};
+    screen.Activate(true);
+    screen.RunUntilIdle();
+    EXPECT_THAT(record.heard, testing::ElementsAre(Heard{frame, WM_NCACTIVATE}));
+}
+
 TEST_F(Windows, LosingTheFocusEndsAHeldButton)
 {
     screen.MoveMouse(5, 5);

@@ -151,6 +151,24 @@ TEST_F(Menus, StayAboveWindowsThatAreMadeMeanwhile)
     DestroyWindow(s_made);
 }
 
+TEST_F(Menus, TakeTheirKeysThemselvesWhereTextIsTyped)
+{
+    const HWND edit = CreateWindowExW(0, L"Edit", L"", WS_CHILD | WS_VISIBLE, 0, 100, 200, 22, session.main_window, 0,
+                                      nullptr, nullptr);
+    SetFocus(edit);
+    Settle();
+    EXPECT_TRUE(screen.ExpectsText());
+    bool expected = true;
+    screen.WhenWaiting([&] {
+        expected = screen.ExpectsText();
+        screen.TypeKey(VK_ESCAPE);
+        return true;
+    });
+    PopUpMenuSelect(m_recent, 200, 200, 0);
+    EXPECT_FALSE(expected) << "an input method would take them";
+    DestroyWindow(edit);
+}
+
 TEST_F(Menus, OpenByF10AlsoFromADocument)
 {
     Open({100, 100, 300, 300}, kDocumentWindow);
