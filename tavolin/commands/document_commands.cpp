@@ -7,6 +7,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/save_format.h"
+#include "tavolin/io/document_identity.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/file_scripts.h"
@@ -132,12 +133,15 @@ void save_next_version()
         save_as_command();
         return;
     }
-    const TNxStringUTF8 name = document->file_name;
-    document->SetFileName(next_version_name(document->GetFilePath().GetUTF8()));
-    if (save_document(document))
+    bool saved = false;
+    {
+        FormerIdentity former(*document);
+        document->SetFileName(next_version_name(document->GetFilePath().GetUTF8()));
+        saved = save_document(document);
+        former.returns = !saved;
+    }
+    if (saved)
         document_was_saved(*document);
-    else
-        document->SetFileName(name);
 }
 
 void revert_command()

@@ -15,6 +15,7 @@
 #include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/movie_window.h"
 #include "tavolin/io/recent_documents.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -87,20 +88,33 @@ bool start_movie(canvas& document, const NewMovieFile& file, int frame_count)
     return is_made;
 }
 
-// A single frame goes into a picture of its own; the document stays the movie.
+// What the document of a movie stays while a frame of it is saved as a picture, also where memory runs out.
+struct SameMovie {
+    explicit SameMovie(canvas& movie) : document(movie) {}
+    ~SameMovie()
+    {
+        document.modified = modified;
+        show_within_memory([this] {
+            document.SetFilePath(file);
+            document.name = document.file_name;
+        });
+    }
+    SameMovie(const SameMovie&) = delete;
+
+    canvas& document;
+    const TNxStringUTF8 file = document.GetFilePath();
+    const bool modified = document.modified; // the movie lacks the frame still
+};
+
 bool save_frame_as_picture(canvas& document)
 {
-    const TNxStringUTF8 movie_file = document.GetFilePath();
-    const bool modified = document.modified; // the movie lacks it still
+    const SameMovie same(document);
     document.SetFileName(std::filesystem::path(document.file_name.GetUTF8()).stem().string());
     if (save_format_of(document).format == file_type_id::movie)
         save_format_of(document).SetType(file_type_id::riff);
     const bool saved = save_document_as(&document);
     if (saved && save_format_keeps_all(document))
         document.frame_of->change_in_picture = document.last_change;
-    document.SetFilePath(movie_file);
-    document.name = document.file_name;
-    document.modified = modified;
     return saved;
 }
 

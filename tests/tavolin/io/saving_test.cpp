@@ -1,3 +1,4 @@
+#include "platform/screen/answers.h"
 #include "platform/screen/memory_screen.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
@@ -5,6 +6,7 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/files/file_types.h"
+#include "tavolin/commands/document_commands.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/guide_changes.h"
@@ -250,6 +252,27 @@ TEST_F(Saving, LeavesAWholeFileWhenMemoryRunsOut)
             folder.Write("one.rif", old);
         });
     memory_ran_out() = false;
+}
+
+TEST_F(Saving, LeavesTheNameWhenMemoryRunsOutForTheNextVersion)
+{
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), SaveResult::Saved);
+    document->from_file = true;
+    set_current_document(document.get());
+    const auto save = [] {
+        run_within_memory([] {
+            queue_answer(Question::File, {}); // it may ask for another place
+            save_next_version();
+        });
+        clear_queued_answers();
+    };
+    try_without_memory(save, [this] {
+        EXPECT_STREQ(document->file_name.GetUTF8(), CountFiles() == 1 ? "one.rif" : "one_001.rif");
+        fs::remove(folder.path / "one_001.rif");
+        document->SetFileName("one.rif");
+    });
+    memory_ran_out() = false;
+    set_current_document(nullptr);
 }
 
 TEST_F(Saving, KeepsTheOldFileAsBackupWhenAsked)
