@@ -340,15 +340,17 @@ private:
             break;
         case FocusIn:
         case FocusOut:
-            m_keys_were_taken = false;
             if (event.xfocus.mode != NotifyGrab && event.xfocus.mode != NotifyUngrab &&
                 event.xfocus.detail != NotifyPointer) {
                 m_has_focus = event.type == FocusIn;
+                if (m_has_focus)
+                    LetModifiersGo(0); // held while the pointer came; they count again from the next event on
                 m_keyboard.SetFocus(m_has_focus && m_text_is_expected);
                 Post(Kind::Activate, 0, 0, event.type == FocusIn);
             } else if (event.type == FocusIn && event.xfocus.mode == NotifyUngrab) {
                 LetKeysGo();
             }
+            m_keys_were_taken = false;
             break;
         case LeaveNotify:
             TakeLeaving(event.xcrossing);
