@@ -14,6 +14,7 @@
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/upcalls/chosen_channel.h"
 #include "tavolin/upcalls/scripted_work.h"
 
 #include <algorithm>
@@ -395,6 +396,16 @@ void record_select_mask(const channel_item& item)
         record_shorts(select_mask.opcode, {int(item.kind), index_of(item)});
 }
 
+void record_chosen_channel(const canvas& document)
+{
+    const channel_item* const edited = document.current_channel_item;
+    if (!edited)
+        return;
+    record_select_mask(*edited);
+    if (!channel_item_is_shown(document, *edited))
+        record_mask_attributes(*edited); // scripts show what they select
+}
+
 void return_to_layers(canvas& document, const ChosenLayers& left)
 {
     if (!left.current || is_script_playing()) // older scripts go on on the canvas
@@ -410,12 +421,8 @@ void return_to_layers(canvas& document, const ChosenLayers& left)
         record_full_selection_path(document, true); // where it is missing, the script goes on
     else
         record_chosen_layers(document);
-    const channel_item* const edited = left.on_mask ? document.current_channel_item : nullptr;
-    if (!edited)
-        return;
-    record_select_mask(*edited);
-    if (!channel_item_is_shown(document, *edited))
-        record_mask_attributes(*edited); // scripts show what they select
+    if (left.on_mask)
+        record_chosen_channel(document);
 }
 
 void record_copy_mask(const channel_item& source, const channel_item& destination, bool is_new)

@@ -8,6 +8,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
+#include "tavolin/upcalls/chosen_channel.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/scripted_work.h"
 
@@ -26,6 +27,7 @@ PausedWork::PausedWork(bool of_recording) : m_picture(current_document())
         m_page_name = m_picture->file_name;
         m_frame = frame_of_movie(*m_picture);
         m_layers = ChosenLayers(*m_picture);
+        m_channel = remember_channel_item(m_picture);
     }
     if (!of_recording)
         return;
@@ -53,6 +55,7 @@ void PausedWork::FindPage()
             document->file_name == m_page_name) {
             m_picture = document;
             m_layers = ChosenLayers(*document);
+            m_channel = remember_channel_item(document);
             go_on_with_document(*document);
         }
 }
@@ -66,11 +69,20 @@ bool PausedWork::ReturnToPicture()
     set_current_picture(m_picture);
     if (current_document() != m_picture || !return_to_frame(*m_picture, m_frame))
         return false;
-    if (ChosenLayers(*m_picture) != m_layers) {
-        m_layers.Choose(*m_picture);
-        record_chosen_layers(*m_picture);
-    }
+    ReturnToLayers();
     return true;
+}
+
+void PausedWork::ReturnToLayers()
+{
+    const RememberedChannel now = remember_channel_item(m_picture);
+    if (ChosenLayers(*m_picture) == m_layers && now.kind == m_channel.kind && now.channel == m_channel.channel)
+        return;
+    m_layers.Choose(*m_picture);
+    record_chosen_layers(*m_picture);
+    refresh_channels_palette();
+    reselect_channel_item(m_picture, m_channel);
+    record_chosen_channel(*m_picture);
 }
 
 std::unique_ptr<ScriptSession> PausedWork::TakeHand()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "nxcore/strings/wide_string.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/undo/chosen_layers.h"
 
 #include <map>
@@ -9,8 +10,8 @@
 
 struct ScriptSession;
 
-// What a script goes on with after a pause, in which the painter may do anything: its picture and layers, and for a
-// recording also its brush, colours and materials. Written scripts take those that the painter has by then.
+// What a script goes on with after a pause, in which the painter may do anything: its picture, layers and channel, and
+// for a recording also its brush, colours and materials. Written scripts take those that the painter has by then.
 class PausedWork
 {
 public:
@@ -35,12 +36,14 @@ public:
 
 private:
     void FindPage();
+    void ReturnToLayers();
 
     canvas* m_picture = nullptr;
     std::string m_picture_name;
     TNxStringUTF8 m_page, m_page_name; // empty: it is none
     int m_frame = 0;
     ChosenLayers m_layers;
+    RememberedChannel m_channel;
     std::unique_ptr<ScriptSession> m_hand;
     std::map<std::string, canvas*> m_pictures;
 };

@@ -255,3 +255,26 @@ TEST_F(InHand, APictureStaysWhenAChannelGoes)
     delete_channel(*document, find_channel_item(*document, ChannelKind::DocumentChannel, 1));
     EXPECT_EQ(Chosen(), "between, its mask") << "it was not the channel that was painted on";
 }
+
+TEST_F(InHand, ScriptsGoOnWhereTheyPausedWhateverThePainterChoseMeanwhile)
+{
+    for (const char* const chosen : {"between", "between, its mask"})
+        for (const char* const meanwhile : {"between", "above"}) {
+            SCOPED_TRACE(std::string(chosen) + ", meanwhile " + meanwhile);
+            const bool on_mask = chosen != std::string("between");
+            Choose("between");
+            ChooseItem(on_mask ? ChannelKind::LayerMask : ChannelKind::Composite);
+            playback_start(script_of("start_random 1\nstart_random 2\n"), PlaybackMode::Script);
+            pause_playback();
+            playback_idle_step();
+            ASSERT_TRUE(is_playback_paused());
+            Choose(meanwhile);
+            refresh_channels_palette();
+            ChooseItem(on_mask ? ChannelKind::Composite : ChannelKind::LayerMask);
+            ASSERT_NE(Chosen(), chosen);
+            resume_playback();
+            EXPECT_EQ(Chosen(), chosen);
+            while (is_script_playing())
+                playback_idle_step();
+        }
+}
