@@ -6,6 +6,7 @@
 #include <mutex>
 #include <sys/mman.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 namespace small_blocks
 {
@@ -106,11 +107,16 @@ private:
         uint32_t* const first = m_free_pages + m_cold_count;
         uint32_t* const end = first + kCooledAtOnce;
         std::sort(first, end);
+        const auto own = size_t(getpagesize());
         for (uint32_t* run = first; run != end;) {
             uint32_t* next = run + 1;
             while (next != end && *next == *run + uint32_t(next - run))
                 ++next;
-            madvise(m_start + size_t(*run) * kPageSize, size_t(next - run) * kPageSize, MADV_DONTNEED);
+            // The system's own pages can be larger: those that others share stay.
+            const size_t begin = (size_t(*run) * kPageSize + own - 1) / own * own;
+            const size_t behind = (size_t(*run) + size_t(next - run)) * kPageSize / own * own;
+            if (begin < behind)
+                madvise(m_start + begin, behind - begin, MADV_DONTNEED);
             run = next;
         }
         m_cold_count += kCooledAtOnce;

@@ -20,8 +20,13 @@ constexpr int smallest_budget = 8;
 constexpr int largest_budget = 16'000'000; // more than any machine has
 constexpr uint32_t desired_free_memory = 5'000'000;
 
-// Tiles start at whole pages, so that each one's memory can be given back to the system.
-constexpr int64_t tile_stride = (tile_bytes + 4095) / 4096 * 4096;
+// Tiles start at whole pages, so that each one's memory can be given back to the system without its neighbour's.
+// Many ARM machines have pages of 16 or 64 KB.
+int64_t tile_stride()
+{
+    static const int64_t page = getpagesize();
+    return (tile_bytes + page - 1) / page * page;
+}
 
 // Locked tiles and a full disk can hold more tiles than the budget has. Pixels count for more than the
 // budget then, up to this limit.
@@ -45,7 +50,7 @@ int first_pool_to_try(int budget)
     rlimit space = {};
     if (getrlimit(RLIMIT_AS, &space) != 0 || space.rlim_cur == RLIM_INFINITY)
         return wanted;
-    return int(std::clamp<uint64_t>(space.rlim_cur / 3 / uint64_t(tile_stride), smallest_pool, uint64_t(wanted)));
+    return int(std::clamp<uint64_t>(space.rlim_cur / 3 / uint64_t(tile_stride()), smallest_pool, uint64_t(wanted)));
 }
 
 uint64_t memory_of_this_machine()
@@ -96,7 +101,7 @@ bool ITileManager::init_tiles()
     // A start that leaves nothing for windows ends there.
     const auto reserve = [](int tiles) {
         constexpr size_t for_the_rest = 48 << 20;
-        const size_t size = size_t(tile_stride) * size_t(tiles);
+        const size_t size = size_t(tile_stride()) * size_t(tiles);
         void* const space = mmap(nullptr, size + for_the_rest, PROT_READ | PROT_WRITE,
                                  MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
         if (space != MAP_FAILED)
@@ -111,7 +116,7 @@ bool ITileManager::init_tiles()
         return false;
     UpdateBudget(lock);
     // Tiles are taken in order, so large pages fill up, and the system has to provide far fewer of them.
-    madvise(memory, size_t(tile_stride) * size_t(m_pool_size), MADV_HUGEPAGE);
+    madvise(memory, size_t(tile_stride()) * size_t(m_pool_size), MADV_HUGEPAGE);
     void* const records = mmap(nullptr, sizeof(ITile) * size_t(m_pool_size), PROT_READ | PROT_WRITE,
                                MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (records == MAP_FAILED)
@@ -136,7 +141,7 @@ void ITileManager::cleanupTiles()
         m_tiles[i].m_committed = false;
     }
     if (m_memory)
-        madvise(m_memory, size_t(tile_stride) * size_t(m_pool_size), MADV_DONTNEED);
+        madvise(m_memory, size_t(tile_stride()) * size_t(m_pool_size), MADV_DONTNEED);
     m_first_uncommitted = m_committed_end = m_first_free = m_in_use = m_free = m_granted = 0;
     m_oldest.clear();
     ITile::changes_stay_in_memory = false;
@@ -177,7 +182,7 @@ bool ITileManager::OthersLeaveMemory()
     const auto now = std::chrono::steady_clock::now();
     if (now < m_next_request)
         return false;
-    if (available_memory() >= memory_of_this_machine() / 10 + uint64_t(tiles_at_once) * tile_stride) {
+    if (available_memory() >= memory_of_this_machine() / 10 + uint64_t(tiles_at_once) * tile_stride()) {
         m_granted = m_in_use + tiles_at_once;
         return true;
     }
@@ -304,7 +309,7 @@ ITile* ITileManager::CommitTile()
     for (int i = m_first_uncommitted; i < m_pool_size; i++) {
         if (i == m_made) {
             new (&m_tiles[i]) ITile;
-            m_tiles[i].m_data = reinterpret_cast<uint32_t*>(m_memory + i * tile_stride);
+            m_tiles[i].m_data = reinterpret_cast<uint32_t*>(m_memory + i * tile_stride());
             m_made++;
         }
         ITile& tile = m_tiles[i];
@@ -322,7 +327,7 @@ ITile* ITileManager::CommitTile()
 
 void ITileManager::Decommit(std::span<ITile> tiles)
 {
-    madvise(tiles.front().m_data, tiles.size() * size_t(tile_stride), MADV_DONTNEED);
+    madvise(tiles.front().m_data, tiles.size() * size_t(tile_stride()), MADV_DONTNEED);
     for (ITile& tile : tiles) {
         tile.m_committed = false;
         tile.EndClaim(false);

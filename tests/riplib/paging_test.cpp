@@ -2,10 +2,24 @@
 #include <filesystem>
 #include <fstream>
 
+#include <sys/mman.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include "riplib/tiles/paging_file.h"
 #include "tests/riplib/pictures.h"
+
+// Pages of 16 KB, as many ARM machines have them: the system takes the last one whole.
+extern "C" int getpagesize() noexcept
+{
+    return 16384;
+}
+
+extern "C" int madvise(void* start, size_t size, int advice) noexcept
+{
+    return int(syscall(SYS_madvise, start, (size + 16383) / 16384 * 16384, advice));
+}
 
 namespace
 {
@@ -127,13 +141,13 @@ TEST(TileManager, GivesBackWhatNoPictureUses)
     ITileManager& tiles = RIP_instance().GetTileManager();
     tiles.GiveBackFreeTiles();
     const int before = tiles.get_n_tiles();
-    Picture first = make_picture(960, 240), last = make_picture(960, 240);
+    Picture first = make_picture(720, 240), last = make_picture(960, 240);
     const Picture between = make_picture(480, 240);
     for (IPictureDatabase* const picture : {first.get(), between.get(), last.get()})
         fill_with_places(*picture);
     first.reset();
     last.reset();
-    EXPECT_GE(tiles.free_tiles(), 8);
+    EXPECT_GE(tiles.free_tiles(), 7);
     tiles.GiveBackFreeTiles();
     EXPECT_EQ(tiles.free_tiles(), 0);
     EXPECT_EQ(tiles.get_n_tiles(), before + 2);
