@@ -171,7 +171,7 @@ TEST_F(Menus, TakeTheirKeysThemselvesWhereTextIsTyped)
 
 TEST_F(Menus, OpenByF10AlsoFromADocument)
 {
-    Open({100, 100, 300, 300}, kDocumentWindow);
+    const WindowPtr document = Open({100, 100, 300, 300}, kDocumentWindow);
     Settle();
     for (const int key : {VK_F10, VK_DOWN, VK_RETURN})
         screen.TypeKey(key);
@@ -182,6 +182,7 @@ TEST_F(Menus, OpenByF10AlsoFromADocument)
     screen.ReleaseKey(VK_CONTROL);
     EventRecord event;
     EXPECT_TRUE(WaitNextEvent(keyDownMask, &event, 60, nullptr));
+    DisposeWindow(document);
 }
 
 TEST_F(Menus, WorkByKeyboard)
