@@ -33,6 +33,7 @@
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/quitting.h"
 #include "tavolin/views/current_document.h"
+#include "tavolin/views/tools/tool_holder.h"
 #include "tests/end_to_end/between_events.h"
 
 #include "bristlon/host/picture_database.h"
@@ -242,9 +243,13 @@ private:
 
     const CommandTableRow* AnyCommand()
     {
-        static const std::set<std::string_view> avoided = {
-            "MenuFile|Exit",       "MenuFile|Email", "MenuHelp|Support", "MenuHelp|Topics", "MenuEsoterica|Auto_Clone",
-            "MenuOther|Play_Movie"}; // go on until a click, and nobody gets a turn
+        static const std::set<std::string_view> avoided = {"MenuEsoterica|Auto_Clone",
+                                                           "MenuBrushPalette|Auto_Playback",
+                                                           "MenuOther|Play_Movie", // till somebody clicks
+                                                           "MenuFile|Exit",
+                                                           "MenuFile|Email",
+                                                           "MenuHelp|Support",
+                                                           "MenuHelp|Topics"};
         for (int attempt = 0; attempt < 60; ++attempt) {
             const CommandTableRow* const row = m_commands[size_t(Below(int(m_commands.size())))];
             const std::string_view key = row->key;
@@ -516,7 +521,7 @@ private:
                 continue;
             Sides& made = m_sides[(*entry)->serial];
             made.cause = m_last;
-            if (entry == history.undo.begin() &&
+            if (entry == history.undo.begin() && !Tools::current_tool().DrawsCorners() && // which Undo takes back first
                 undo_menu_text() == StringTable::Instance().Lookup(L"UndoPaste", L"Undo_"))
                 std::fprintf(stderr, "!! step %d has no name, after %s\n", int((*entry)->name_id), m_last.c_str());
             if (is_first && document == m_previous_document && !went_along) // or two things have happened
