@@ -8,6 +8,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/chosen_channel.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/scripted_work.h"
@@ -80,7 +81,7 @@ void PausedWork::ReturnToLayers()
         return;
     m_layers.Choose(*m_picture);
     record_chosen_layers(*m_picture);
-    refresh_channels_palette();
+    tell_document_changed(*m_picture);
     reselect_channel_item(m_picture, m_channel);
     record_chosen_channel(*m_picture);
 }
