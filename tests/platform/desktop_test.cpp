@@ -5,15 +5,52 @@
 
 #include <X11/XKBlib.h>
 #include <X11/extensions/XInput2.h>
+#include <dlfcn.h>
 
 #include <chrono>
 #include <functional>
+#include <optional>
 #include <thread>
 
 using namespace std::chrono_literals;
 using Kind = ScreenInput::Kind;
 
 // The program's window on a display, where other programs are, too.
+
+namespace
+{
+struct InputMethod {
+    bool takes_keys = false, has_focus = false;
+    std::optional<XEvent> taken;
+} method;
+
+template <class Function>
+Function* from_xlib(Function&, const char* name)
+{
+    return reinterpret_cast<Function*>(dlsym(RTLD_NEXT, name));
+}
+} // namespace
+
+// In place of those of Xlib.
+Bool XFilterEvent(XEvent* event, Window window)
+{
+    if (!method.takes_keys || event->type != KeyRelease)
+        return from_xlib(XFilterEvent, "XFilterEvent")(event, window);
+    method.taken = *event;
+    return True;
+}
+
+void XSetICFocus(XIC context)
+{
+    method.has_focus = true;
+    from_xlib(XSetICFocus, "XSetICFocus")(context);
+}
+
+void XUnsetICFocus(XIC context)
+{
+    method.has_focus = false;
+    from_xlib(XUnsetICFocus, "XUnsetICFocus")(context);
+}
 
 namespace
 {
@@ -150,6 +187,32 @@ TEST_F(Desktop, AShortcutOfTheDesktopLeavesNoModifierBehind)
         EXPECT_TRUE(IsHeld(VK_CONTROL)) << "it still is";
         Xdotool({"keyup", "ctrl"});
         EXPECT_TRUE(Until([] { return !IsHeld(VK_CONTROL); }));
+    });
+}
+
+// Xlib would take the first key of the next text for the one that came too late.
+TEST_F(Desktop, InputMethodsKeepTheFocusUntilTheyHaveGivenKeysBack)
+{
+    InProgram([this] {
+        screen_back_end().ShowDesktop(true);
+        ASSERT_TRUE(Until([this] { return ProgramsWindow(); }));
+        XSetInputFocus(elsewhere, ProgramsWindow(), RevertToPointerRoot, CurrentTime);
+        XSync(elsewhere, False);
+        ASSERT_TRUE(Until([] {
+            screen_back_end().ExpectText(true);
+            return method.has_focus;
+        }));
+        method.takes_keys = true;
+        Xdotool({"key", "Return"});
+        ASSERT_TRUE(Until([] { return method.taken.has_value(); }));
+        screen_back_end().ExpectText(false);
+        EXPECT_TRUE(method.has_focus);
+
+        method.takes_keys = false;
+        XPutBackEvent(method.taken->xkey.display, &*method.taken);
+        screen_back_end().FetchInput();
+        screen_back_end().ExpectText(false);
+        EXPECT_FALSE(method.has_focus);
     });
 }
 

@@ -150,7 +150,7 @@ public:
         while (XPending(m_connection.display)) {
             XEvent event;
             XNextEvent(m_connection.display, &event);
-            if (!XFilterEvent(&event, 0))
+            if (!m_keyboard.GiveToMethod(event))
                 Take(event);
         }
     }
@@ -215,6 +215,8 @@ public:
 
     void ExpectText(bool expected) override
     {
+        if (!expected && m_keyboard.MethodHasKey())
+            return; // it gives the key back first
         m_text_is_expected = expected;
         m_keyboard.SetFocus(m_has_focus && expected);
     }

@@ -1,5 +1,6 @@
 #include "platform/screen/x11/keys.h"
 
+#include "platform/screen/clock.h"
 #include "platform/toolbox/text.h"
 #include "platform/windows/input.h"
 
@@ -15,6 +16,8 @@ namespace x11
 {
 namespace
 {
+constexpr uint64_t patience = 500; // milliseconds that a method may take to give a key back
+
 struct KeyRow {
     KeySym symbol;
     int key;
@@ -181,6 +184,24 @@ void Keyboard::SetFocus(bool focused)
         XSetICFocus(m_context);
     else
         XUnsetICFocus(m_context);
+}
+
+bool Keyboard::GiveToMethod(XEvent& event)
+{
+    const bool taken = XFilterEvent(&event, 0);
+    const bool is_key = event.type == KeyPress || event.type == KeyRelease;
+    if (is_key && taken) {
+        m_given = event.xkey;
+        m_given_at = clock_milliseconds();
+    } else if (is_key && event.type == m_given.type && event.xkey.time == m_given.time) {
+        m_given_at = 0;
+    }
+    return taken;
+}
+
+bool Keyboard::MethodHasKey() const
+{
+    return m_given_at != 0 && clock_milliseconds() - m_given_at < patience;
 }
 
 // A key that is the same in all layouts has one group only.

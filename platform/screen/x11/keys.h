@@ -21,6 +21,11 @@ public:
 
     void SetFocus(bool focused); // of the input method, which takes keys: only while text is typed
 
+    // Whether the input method takes the event. A key for which it has no use comes again a little later. Without the
+    // focus by then, it wouldn't take the first key of the next text.
+    bool GiveToMethod(XEvent& event);
+    bool MethodHasKey() const;
+
     // VK_PROCESSKEY for a key without a code, 0 for one that only shifts levels.
     int Code(const XKeyEvent& event) const;
     std::wstring Text(XKeyEvent event) const; // with Ctrl or Alt, what commands go by
@@ -58,6 +63,8 @@ private:
     XIM m_method = nullptr;          // a program of its own, which comes and goes
     XIC m_context = nullptr;
     bool m_has_focus = false;
-    int m_first_event = 0; // of the keyboard's extension
+    XKeyEvent m_given{};     // the last key that the method took
+    uint64_t m_given_at = 0; // 0: it came again
+    int m_first_event = 0;   // of the keyboard's extension
 };
 } // namespace x11
