@@ -50,7 +50,7 @@ LRESULT typed(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
                 go_on(GetKeyState(VK_SHIFT) & 0x8000);
             return 0;
         }
-        if (is_command_while_typing(int(wparam))) {
+        if (is_command_while_typing(int(wparam), GetWindowText(window) == open->field.text)) {
             close_typing_field(true);
             return SendMessage(GetFocus(), message, wparam, lparam);
         }
@@ -102,9 +102,9 @@ void close_typing_field(bool accept)
         closed.field.end();
 }
 
-bool is_command_while_typing(int key)
+bool is_command_while_typing(int key, bool unchanged)
 {
     const bool types = key >= '0' && key != VK_PROCESSKEY; // the codes before are for moving and for other keys
     return types && GetKeyState(VK_CONTROL) & 0x8000 &&
-           std::string_view("ACVXZ").find(char(key)) == std::string_view::npos;
+           std::string_view(unchanged ? "ACVX" : "ACVXZ").find(char(key)) == std::string_view::npos;
 }

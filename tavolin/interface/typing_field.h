@@ -21,5 +21,6 @@ struct TypingField {
 void open_typing_field(TypingField field);
 void close_typing_field(bool accept); // what was typed counts only when it says something else than before
 
-// Whether a field has no use for a key that went down, which then is a command: Ctrl+S, but not Ctrl+C.
-bool is_command_while_typing(int key);
+// Whether a field has no use for a key that went down, which then is a command: Ctrl+S, but not Ctrl+C. Ctrl+Z takes
+// back what was typed; in a field that is `unchanged` it is a command, too.
+bool is_command_while_typing(int key, bool unchanged = false);

@@ -139,11 +139,14 @@ TEST_F(Controls, AnEditFieldTakesTextKeysAndTheClipboard)
     EXPECT_EQ(GetWindowText(edit), L"wordsß!");
     EXPECT_EQ(clipboard_text(), L"two ");
 
-    screen.PressKey(VK_CONTROL);
-    screen.TypeKey('Z', L"z");
-    screen.ReleaseKey(VK_CONTROL);
-    screen.RunUntilIdle();
-    EXPECT_EQ(GetWindowText(edit), L"two wordsß!");
+    for (const wchar_t* const typed : {L"", L"50"}) { // the second in place of what is selected again
+        screen.TypeText(typed);
+        screen.PressKey(VK_CONTROL);
+        screen.TypeKey('Z', L"z");
+        screen.ReleaseKey(VK_CONTROL);
+        screen.RunUntilIdle();
+        EXPECT_EQ(GetWindowText(edit), L"two wordsß!");
+    }
 
     heard.clear();
     SetWindowTextW(edit, L"new");

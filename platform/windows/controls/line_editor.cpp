@@ -90,7 +90,7 @@ void LineEditor::Insert(const std::wstring& piece)
 {
     if (piece.empty() && !HasSelection())
         return;
-    Remember(piece.size() == 1 && !HasSelection());
+    Remember(piece.size() == 1);
     std::wstring line = piece;
     std::replace_if(
         line.begin(), line.end(), [](wchar_t c) { return c < L' '; }, L' ');

@@ -339,6 +339,29 @@ TEST_F(DocumentInWindow, CommandsEndTypingAndRun)
     EXPECT_EQ(event.message & 0xFF, 's');
 }
 
+TEST_F(DocumentInWindow, UndoIsForTheFieldOnlyAfterTyping)
+{
+    open_typing_field({.window = document->window->native,
+                       .place = {0, 0, 50, 20},
+                       .text = L"1",
+                       .accept = [](const std::wstring&) { FAIL(); },
+                       .step = {}});
+    const HWND field = GetFocus();
+    screen.TypeText(L"77");
+    screen.PressKey(VK_CONTROL);
+    screen.TypeKey('Z');
+    screen.RunUntilIdle();
+    EXPECT_EQ(GetFocus(), field);
+    EXPECT_EQ(GetWindowText(field), L"1");
+    screen.TypeKey('Z');
+    screen.ReleaseKey(VK_CONTROL);
+    screen.RunUntilIdle();
+    EXPECT_NE(GetFocus(), field);
+    EventRecord event;
+    ASSERT_TRUE(GetNextEvent(keyDownMask, &event));
+    EXPECT_EQ(event.message & 0xFF, 'z');
+}
+
 // Keys open menus and run commands while the field is open.
 TEST_F(DocumentInWindow, MenusAndCommandsComeAfterWhatWasTyped)
 {
