@@ -23,7 +23,8 @@ bool text_is_expected()
     if (GetCapture() && !IsWindowVisible(GetCapture())) // for an open menu or list, to which the keys go, too
         return false;
     const HWND keys_go_to = GetFocus() ? GetFocus() : GetActiveWindow();
-    return keys_go_to && SendMessage(keys_go_to, WM_GETDLGCODE, 0, 0) & DLGC_WANTCHARS;
+    const LRESULT wanted = keys_go_to ? SendMessage(keys_go_to, WM_GETDLGCODE, 0, 0) : 0;
+    return wanted & DLGC_WANTCHARS && !(wanted & DLGC_WANTALLKEYS); // the list of a combo box is open
 }
 } // namespace
 

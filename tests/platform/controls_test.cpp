@@ -165,6 +165,7 @@ TEST_F(Controls, AComboBoxIsChosenFromByMouseAndKeys)
 
     screen.Click(20, 10);
     screen.RunUntilIdle();
+    EXPECT_FALSE(screen.ExpectsText()) << "an input method would take the keys of the open list";
     screen.Click(20, line + 30);
     screen.RunUntilIdle();
     EXPECT_EQ(SendMessage(combo, CB_GETCURSEL, 0, 0), 1);
