@@ -4,6 +4,7 @@
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
@@ -13,6 +14,7 @@
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/layers/layer_databases.h"
 #include "tavolin/layers/wet/water_color_layer.h"
+#include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/upcalls/drawn_layers.h"
 
@@ -230,7 +232,84 @@ void roll_item(canvas& document, cruiser& item, Point way)
             roll_item(document, member, way);
 }
 
+// --- Paint that comes in
+
+// From the tile to each of its repeats that an area reaches. The tile itself comes last.
+std::vector<Point> ways_to_repeats(const canvas& document, const Rect& area)
+{
+    std::vector<Point> ways;
+    const auto first = [](int place, int size) { return place - wrapped(place, size); };
+    const int width = document.width, height = document.height;
+    const auto add = [&ways](int v, int h) {
+        if (v != 0 || h != 0)
+            ways.push_back({int16_t(v), int16_t(h)});
+    };
+    if (document.wrap_kind == WrapKind::ShiftedColumns) {
+        for (int h = first(area.left, width); h < area.right; h += width) {
+            const int shift = h / width * document.wrap_shift;
+            for (int v = shift + first(area.top - shift, height); v < area.bottom; v += height)
+                add(v, h);
+        }
+    } else {
+        for (int v = first(area.top, height); v < area.bottom; v += height) {
+            const int shift = document.wrap_kind == WrapKind::ShiftedRows ? v / height * document.wrap_shift : 0;
+            for (int h = shift + first(area.left - shift, width); h < area.right; h += width)
+                add(v, h);
+        }
+    }
+    ways.push_back({});
+    return ways;
+}
+
+// Into the tile's own place in the layer.
+void lay_repeats(const canvas& document, layer& painted)
+{
+    const Rect held = PaintedCells::extent_of(painted);
+    const std::vector<Point> ways = ways_to_repeats(document, held);
+    const auto lay = painted.composite_method == dye_method ? lay_dye_on_dye : lay_paint_on_clear;
+    const bool has_relief = database_ref_is_valid(painted.depth_plane);
+    const size_t width = size_t(document.width);
+    std::vector<uint32_t> colours(width), relief(width), part(width), part_relief(width);
+    for (int v = 0; v < document.height; ++v) {
+        std::ranges::fill(colours, clear_pixel);
+        if (has_relief)
+            std::ranges::fill(relief, painted.depth_plane->GetConstValue());
+        for (const Point way : ways) {
+            const int first = std::max(held.left - way.h, 0), end = std::min<int>(held.right - way.h, document.width);
+            if (v + way.v < held.top || v + way.v >= held.bottom || first >= end)
+                continue;
+            const int row = v + way.v - held.top, column = first + way.h - held.left, count = end - first;
+            painted.pixels->pb_get(row, column, count, part.data());
+            lay(&colours[size_t(first)], part.data(), count, 0xFFFF);
+            if (!has_relief)
+                continue;
+            painted.depth_plane->pb_get(row, column, count, part_relief.data());
+            for (int i = 0; i < count; ++i)
+                if (part[size_t(i)] < clear_pixel)
+                    relief[size_t(first + i)] = part_relief[size_t(i)];
+        }
+        painted.pixels->pb_put(v - held.top, -held.left, document.width, colours.data());
+        if (has_relief)
+            painted.depth_plane->pb_put(v - held.top, -held.left, document.width, relief.data());
+    }
+}
+
 } // namespace
+
+bool bring_into_tile(canvas& document, layer& painted)
+{
+    const Rect whole = document.Whole(), held = PaintedCells::extent_of(painted);
+    if (lies_in(fitted_bounds(painted, document), whole))
+        return true;
+    const UndoRecordingPause pause; // no step knows the layer yet
+    if (!lies_in(whole, held) && !set_layer_area(painted, united_rects(held, whole)))
+        return false;
+    lay_repeats(document, painted);
+    if (!set_layer_area(painted, whole))
+        return false;
+    fit_new_layer(document, painted);
+    return true;
+}
 
 bool repeats_beyond_tile(const canvas& document, const layer& painted)
 {

@@ -9,6 +9,10 @@ struct layer;
 // Whether a layer has paint beyond the tile, which all repeats what lies in it: strokes near an edge leave it there.
 bool repeats_beyond_tile(const canvas& document, const layer& painted);
 
+// Of a new layer, which is in no list yet and has no mask: paint beyond the tile comes in over its edges, below what
+// lies there. False: no memory.
+bool bring_into_tile(canvas& document, layer& painted);
+
 // Whether a move takes paint of a layer, or of what it holds, over an edge. Not if there is paint beyond the tile that
 // the pattern doesn't show, such as that of a pasted picture which is larger: it would be cut off for good.
 bool rolls_over_edges(const canvas& document, cruiser& moved, int dh, int dv);

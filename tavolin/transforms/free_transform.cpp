@@ -84,8 +84,9 @@ FreeTransform::FreeTransform(canvas& document, bool keeps_source, bool of_tile)
       m_target(current_target(document)),
       m_keeps_source(keeps_source),
       m_has_selection(picture_has_selection(&document)),
-      m_of_tile(of_tile && &m_target != &document && repeats_beyond_tile(document, static_cast<layer&>(m_target))),
-      m_area(area_to_transform(document, m_target, m_of_tile))
+      m_of_tile(of_tile && document.wrap_on),
+      m_repeats(m_of_tile && &m_target != &document && repeats_beyond_tile(document, static_cast<layer&>(m_target))),
+      m_area(area_to_transform(document, m_target, m_repeats))
 {
 }
 
@@ -287,29 +288,40 @@ Rect FreeTransform::Hide()
 
 // --- The result
 
+// In a pattern, what lies beyond the tile comes in, too.
+Rect FreeTransform::PulledTo(const transform_quad& quad) const
+{
+    return m_of_tile ? within_picture_size(quad_bounds(quad)) : common_rect(quad_bounds(quad), m_document.bounds);
+}
+
 void FreeTransform::MoveSelection(const transform_quad& quad) const
 {
-    const Rect area = common_rect(quad_bounds(quad), m_document.bounds);
-    const Rect whole = m_document.Whole();
-    picture_database moved;
-    if (is_empty_rect(area) || !new_database_ref(moved, nullptr, rect_width(area), rect_height(area), clear_pixel)) {
+    const Rect pulled = PulledTo(quad), whole = m_document.Whole();
+    OwnedCruiser<layer> moved(is_empty_rect(pulled) ? nullptr : new_layer_for_rect(&m_document, pulled, clear_pixel));
+    if (moved)
+        resample_quad(quad,
+                      {PlaneKind::Document,
+                       m_document.pixels,
+                       {m_area.top, m_area.left},
+                       moved->pixels,
+                       {moved->origin_v, moved->origin_h},
+                       clear_pixel},
+                      pulled);
+    if (!moved || (m_of_tile && !bring_into_tile(m_document, *moved))) {
         clear_selection(&m_document);
         return;
     }
-    resample_quad(
-        quad,
-        {PlaneKind::Document, m_document.pixels, {m_area.top, m_area.left}, moved, {area.top, area.left}, clear_pixel},
-        area);
+    const bool comes_in = common_rect(pulled, whole) != pulled;
+    const Rect area = comes_in ? whole : pulled;
     clear_picture_friskets(&m_document);
     Rect cleared = whole;
     clear_selection_mask_rect(&m_document, cleared, false);
     std::vector<uint32_t> row(static_cast<size_t>(rect_width(area)));
     for (int v = area.top; v < area.bottom; ++v) {
-        moved->pb_get(v - area.top, 0, rect_width(area), row.data());
+        moved->pixels->pb_get(v - moved->origin_v, area.left - moved->origin_h, rect_width(area), row.data());
         m_document.pixels->pb_put_alpha(v, area.left, rect_width(area), row.data());
     }
-    dispose_database_ref(moved);
-    m_document.selection_is_rect = m_document.selection_is_rect && is_upright(quad);
+    m_document.selection_is_rect = m_document.selection_is_rect && is_upright(quad) && !comes_in;
     if (m_document.selection_is_rect)
         m_document.op_rect = area;
     show_new_selection(&m_document);
@@ -317,14 +329,16 @@ void FreeTransform::MoveSelection(const transform_quad& quad) const
 
 bool FreeTransform::ApplyToWholeLayer(const transform_quad& quad) const
 {
-    layer* const made = reshaped_layer(m_document, static_cast<layer&>(m_target), quad);
-    if (!made)
+    OwnedCruiser<layer> made(reshaped_layer(m_document, static_cast<layer&>(m_target), quad));
+    const bool was_in_tile = common_rect(m_area, m_document.Whole()) == m_area; // a larger picture would be cut off
+    if (!made || (m_of_tile && was_in_tile && !m_target.layer_mask && !bring_into_tile(m_document, *made)))
         return false;
     prepare_undo_layers(undo_name, &m_document);
     const bool has_room = has_room_all_over(m_document, static_cast<layer&>(m_target));
-    put_in_place_of(m_document, m_target, *made);
+    layer& changed = *made.release();
+    put_in_place_of(m_document, m_target, changed);
     if (has_room)
-        extend_layer(*made, m_document.bounds);
+        extend_layer(changed, m_document.bounds);
     return true;
 }
 
@@ -333,11 +347,11 @@ bool FreeTransform::ApplyToLayer(const transform_quad& quad) const
     auto& target = static_cast<layer&>(m_target);
     const Rect pulled = within_picture_size(quad_bounds(quad));
     OwnedCruiser<layer> piece(NewPiece(pulled));
-    if (!piece || !Render(quad, *piece, pulled, 1))
+    if (!piece || !Render(quad, *piece, pulled, 1) || (m_of_tile && !bring_into_tile(m_document, *piece)))
         return false;
-    const Rect kept = m_of_tile ? common_rect(target.bounds, m_document.Whole()) : target.bounds;
+    const Rect kept = m_repeats ? common_rect(target.bounds, m_document.Whole()) : target.bounds;
     OwnedCruiser<layer> made(reshaped_layer(m_document, target, quad_init_from_rect(kept),
-                                            within_picture_size(united_rects(target.bounds, pulled))));
+                                            within_picture_size(united_rects(target.bounds, piece->bounds))));
     if (!made)
         return false;
     if (!m_keeps_source)
@@ -359,9 +373,10 @@ bool FreeTransform::ApplyToLayer(const transform_quad& quad) const
 
 bool FreeTransform::ApplyToDocument(const transform_quad& quad) const
 {
-    const Rect pulled = common_rect(quad_bounds(quad), m_document.bounds);
+    const Rect pulled = PulledTo(quad);
     OwnedCruiser<layer> piece(is_empty_rect(pulled) ? nullptr : NewPiece(pulled));
-    if (!is_empty_rect(pulled) && (!piece || !Render(quad, *piece, pulled, 1)))
+    if (!is_empty_rect(pulled) &&
+        (!piece || !Render(quad, *piece, pulled, 1) || (m_of_tile && !bring_into_tile(m_document, *piece))))
         return false;
     prepare_undo_with_selection(&m_document, nullptr, undo_name);
     if (!m_keeps_source)

@@ -15,15 +15,16 @@ struct picture;
 class FreeTransform
 {
 public:
-    // A copy is pulled where the source is kept. Of a pattern's layer, only what the tile shows is pulled, unless it is
-    // to be as in older scripts: what strokes near an edge repeat beyond it would come along to another place.
+    // A copy is pulled where the source is kept. In a pattern, only what the tile shows is pulled, and comes in on the
+    // other side of an edge that it is pulled over, unless it is to be as in older scripts. What strokes near an edge
+    // repeat beyond it would come along to another place.
     FreeTransform(canvas& document, bool keeps_source, bool of_tile = true);
     ~FreeTransform();
     FreeTransform(const FreeTransform&) = delete;
     FreeTransform& operator=(const FreeTransform&) = delete;
 
     const Rect& Area() const { return m_area; } // that the quads start from
-    bool IsOfTile() const { return m_of_tile; } // and it makes a difference
+    bool IsOfTile() const { return m_of_tile; } // of a pattern
     bool KeepsSource() const { return m_keeps_source; }
     void KeepSource(bool keep);
 
@@ -49,6 +50,7 @@ private:
     bool ApplyToLayer(const transform_quad& quad) const;
     bool ApplyToDocument(const transform_quad& quad) const;
     void EraseSource(picture& target) const;
+    Rect PulledTo(const transform_quad& quad) const;
     void MoveSelection(const transform_quad& quad) const;
 
     canvas& m_document;
@@ -56,6 +58,7 @@ private:
     bool m_keeps_source;
     const bool m_has_selection;
     const bool m_of_tile;
+    const bool m_repeats; // the layer has copies beyond the tile
     const Rect m_area;
 
     // While it is shown. As large as the area: what is pulled, and what the target held there.

@@ -1,6 +1,7 @@
 #include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
+#include "bristlon/host/canvas_reach.h"
 #include "platform/screen/answers.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/cloning/underpainting.h"
@@ -10,6 +11,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/new_layers.h"
@@ -313,6 +315,67 @@ TEST_F(TransformTool, PullsOnlyWhatTheTileOfAPatternShows)
     undo_last(false);
     play_script_now(session_reopen(*session), PlaybackMode::Script);
     expect_all_of_it();
+}
+
+// Also where there is other paint, so that all of it together is wider than the tile.
+TEST_F(TransformTool, BringsInASelectionThatItPullsOverTheEdgesOfAPattern)
+{
+    document->wrap_on = true;
+    document->wrap_shift = 200;
+    const Rect leaf = {180, 500, 210, 580};
+    layer* const object = static_cast<layer*>(document->current_layer);
+    const auto expect_all_of_it = [&](const char* where) { // from 570, 290 to 650, 320
+        screen.RunUntilIdle();
+        for (const int h : {565, 575, 595, 605, 645, 655})
+            for (const int v : {285, 295, 305, 315, 325}) {
+                const Point seen = bristlon::place_in_pattern(*document, h, v);
+                const bool is_leaf = h > 570 && h < 650 && v > 290 && v < 320;
+                EXPECT_EQ(Shown(seen.h, seen.v) & 0xFFFFFF, is_leaf ? red : white) << where << h << ", " << v;
+                EXPECT_EQ(point_in_selection(document, seen), is_leaf) << where << h << ", " << v;
+            }
+    };
+    for (const WrapKind kind : {WrapKind::Plain, WrapKind::ShiftedRows, WrapKind::ShiftedColumns})
+        for (const bool on_layer : {true, false}) {
+            document->wrap_kind = kind;
+            picture& target = on_layer ? static_cast<picture&>(*object) : *document;
+            set_current_layer(document, on_layer ? object : nullptr);
+            fill_picture_rect(&target, moved_rect(leaf, -target.origin_h, -target.origin_v), red, true, false);
+            make_rectangle_selection(document, leaf, SelectionMode::Replace);
+            new_tool(ToolKind::Brush);
+            const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+            session->live = true;
+            new_tool(ToolKind::Transform);
+            Drag({190, 510}, {300, 580});
+            commit_transform();
+            session->live = false;
+            expect_all_of_it(on_layer ? "layer, " : "canvas, ");
+            undo_last(false);
+            play_script_now(session_reopen(*session), PlaybackMode::Script);
+            expect_all_of_it("played, ");
+            undo_last(false);
+            end_selection(*document);
+        }
+}
+
+TEST_F(TransformTool, BringsInWhatIsWiderThanThePattern)
+{
+    document->wrap_on = true;
+    layer* const object = static_cast<layer*>(document->current_layer);
+    for (const Rect& half : {Rect{100, 0, 150, 30}, Rect{100, 540, 150, 600}}) // of a stroke over the edge
+        fill_picture_rect(object, moved_rect(half, -object->origin_h, -object->origin_v), red, true, false);
+    include_layer_content(*object);
+    new_tool(ToolKind::Brush);
+    new_tool(ToolKind::Transform);
+    transform_quad wider = Tool().Quad();
+    ASSERT_EQ(wider.start, Rect(100, 0, 150, 600));
+    wider.corners[1].x = wider.corners[2].x = 900;
+    Tool().ShowQuad(wider);
+    commit_transform();
+    screen.RunUntilIdle();
+    for (const int h : {10, 40, 160, 290, 215, 295}) // 0 to 45, 150 to 300, and 810 to 900
+        EXPECT_EQ(Shown(h, 120) & 0xFFFFFF, red) << h;
+    for (const int h : {50, 145, 305, 590})
+        EXPECT_EQ(Shown(h, 120) & 0xFFFFFF, white) << h;
 }
 
 TEST_F(TransformTool, MakesPixelsInScriptsOnlyOfWhatTheyTransform)
