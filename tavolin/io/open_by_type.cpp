@@ -81,10 +81,8 @@ bool is_shown_unmasked(const cruiser& item)
     return !item.IsHidden() && !(item.layer_mask && item.layer_mask->mask_enabled);
 }
 
-// Some places of it are enough to look at.
 bool hides_all_below(const canvas& document, const cruiser& item)
 {
-    constexpr int places = 16;
     const auto* const pixels = is_plain_image(item) ? static_cast<const layer*>(&item) : nullptr;
     const Rect whole = document.Whole();
     if (!pixels || pixels->opacity != 0xFFFF || !is_normal_method(pixels->composite_method) ||
@@ -93,17 +91,7 @@ bool hides_all_below(const canvas& document, const cruiser& item)
     for (const cruiser* around = &item; around; around = group_around(*around))
         if (!is_shown_unmasked(*around))
             return false;
-    for (int row = 0; row < places; ++row)
-        for (int column = 0; column < places; ++column) {
-            constexpr uint32_t half_clear = 0x80000000;
-            uint32_t pixel = clear_pixel;
-            const int v = (2 * row + 1) * document.height / (2 * places);
-            const int h = (2 * column + 1) * document.width / (2 * places);
-            read_layer_row(pixels, v - pixels->origin_v, h - pixels->origin_h, 1, &pixel);
-            if (pixel >= half_clear)
-                return false;
-        }
-    return true;
+    return covered_share(document, *pixels) == 1;
 }
 
 // Paint on the current layer, or the canvas, would not be seen below it; null: there is none.

@@ -8,12 +8,14 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/brush_values.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/brushes/variant_swap.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_locks.h"
 #include "tavolin/document/layer_mask.h"
@@ -44,6 +46,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/drawn_layers.h"
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -402,14 +405,31 @@ bool covers_place(const layer& item, Point place)
     return item.pixels->GetPixel(place.v - item.origin_v, place.h - item.origin_h) < half_clear;
 }
 
-// Nobody can choose a layer there, and erasers and blenders mean the nearest paint.
+// A stroke would begin below it, or soon come below it. Line art is no cover: what it encloses can be colored.
+bool hides_strokes(const canvas& document, const layer& item, Point press)
+{
+    constexpr double much = 0.125;
+    const int reach = int(brush_radius());
+    bool hides_start = true;
+    for (const int down : {-reach, 0, reach})
+        for (const int across : {-reach, 0, reach})
+            hides_start = hides_start && covers_place(item, {int16_t(press.v + down), int16_t(press.h + across)});
+    return hides_start || covered_share(document, item) > much;
+}
+
+// Nobody can choose a layer there. Strokes are to be seen, and erasers and blenders mean the nearest paint.
 cruiser* layer_under_finger(canvas& document, Point press)
 {
     const BrushVariant& brush = get_variant_swap().ToolVariantOrCurrent();
     cruiser* const chosen = document.current_layer;
-    if (!may_add_layers(document) || lays_paint(brush))
+    if (!may_add_layers(document))
         return chosen;
     const std::vector<layer*> above = layers_above_chosen(document, brush);
+    if (lays_paint(brush)) {
+        const auto cover =
+            std::ranges::find_if(above, [&](const layer* item) { return hides_strokes(document, *item, press); });
+        return cover != above.end() ? *cover : chosen;
+    }
     for (layer* const item : above)
         if (covers_place(*item, press))
             return item;
@@ -431,6 +451,7 @@ cruiser* layer_under_finger(canvas& document, Point press)
 }
 
 std::optional<ChosenLayers> left_by_finger; // for one stroke
+const cruiser* painted_by_finger = nullptr;
 
 // The Brush Creator has no list of layers, and what erases there, or clears it, means all that is seen.
 bool has_paper_in_brush_creator(canvas& document, StrokeCaller)
@@ -597,11 +618,12 @@ void begin_stroke_of_finger(canvas& document, Point press)
     if (wanted.current)
         wanted.selected = {wanted.current};
     wanted.Choose(document);
+    painted_by_finger = wanted.current;
 }
 
 void end_stroke_of_finger(canvas& document)
 {
-    if (left_by_finger)
+    if (left_by_finger && document.current_layer == painted_by_finger) // else a layer was made, and takes others, too
         left_by_finger->Choose(document);
     left_by_finger.reset();
 }

@@ -337,6 +337,22 @@ void read_layer_row(const picture* source, int v, int h, int count, uint32_t* ou
     read_painted_run(*source, {v + source->origin_v, h + source->origin_h, count}, out);
 }
 
+double covered_share(const canvas& document, const layer& object)
+{
+    constexpr int places = 16;
+    int covered = 0;
+    for (int row = 0; row < places; ++row)
+        for (int column = 0; column < places; ++column) {
+            constexpr uint32_t half_clear = 0x80000000;
+            uint32_t pixel = half_clear;
+            const int v = (2 * row + 1) * document.height / (2 * places);
+            const int h = (2 * column + 1) * document.width / (2 * places);
+            read_layer_row(&object, v - object.origin_v, h - object.origin_h, 1, &pixel);
+            covered += pixel < half_clear;
+        }
+    return double(covered) / (places * places);
+}
+
 void set_transparency_bytes(uint32_t* pixels, uint8_t value, int count)
 {
     for (int i = 0; i < count; ++i)

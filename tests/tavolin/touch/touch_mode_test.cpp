@@ -392,6 +392,34 @@ TEST_F(TouchOnScreen, ErasersReachASketchOverBlankPaperFromBesideIt)
     EXPECT_NE(pixel >> 24, 0u);
 }
 
+// But what line art encloses is colored below it.
+TEST_F(TouchOnScreen, StrokesAreSeenOnPaintAboveTheCanvas)
+{
+    Use(PlainBrush());
+    layer* const figure = AddLayer();
+    figure->opacity = 0xFFFF;
+    figure->masking_on = true;
+    const auto shows_stroke = [this](int h, int v) {
+        unselect_all_layers(document);
+        set_current_layer(document, nullptr); // as other programs' files open
+        Drag({v, h}, {v, h + 100});
+        screen.RunUntilIdle();
+        const bool is_seen = (Shown(h + 80, v) & 0xFFFFFF) == 0;
+        undo_last(false);
+        return is_seen;
+    };
+    const auto paint = [figure](const Rect& area) {
+        fill_picture_rect(figure, moved_rect(area, -figure->origin_h, -figure->origin_v), 0x00408020, true, false);
+        include_layer_content(*figure);
+    };
+    paint({100, 100, 102, 300});
+    EXPECT_FALSE(shows_stroke(150, 101)) << "a line";
+    paint({200, 100, 240, 220});
+    EXPECT_TRUE(shows_stroke(110, 220)) << "a small figure";
+    paint({190, 100, 290, 400});
+    EXPECT_TRUE(shows_stroke(50, 220)) << "a large one, from beside it";
+}
+
 // Nobody could choose another layer, and would see nothing of what is painted.
 TEST_F(TouchOnScreen, PicturesOpenWithTheLayerChosenThatHidesAllBelowIt)
 {
