@@ -35,6 +35,7 @@
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/layer_marks.h"
@@ -344,20 +345,27 @@ void drag_layers(canvas* document, const EventRecord& press, const LayerDragOpti
     Point pressed = press.where;
     GlobalToLocal(&pressed);
     const UndoMarker before = undo_marker(*document);
+    UndoQueue undone; // can be done again if nothing is copied
     std::optional<RecordedUndoGroup> one_step;
     if (options.copy) {
         constexpr int16_t duplicate_name = 96;
         if (!leaves_place(pressed)) // a click copies nothing
             return;
+        undone.swap(document->history.redo);
         one_step.emplace(*document, duplicate_name);
     }
     const PickedLayer held = take_hold(document, press, pressed, options);
+    const bool stays = held.layer && !held.text_shadow && !drag_selected_layers(document, pressed);
     if (held.text_shadow)
         drag_text_shadow(static_cast<text_cruiser&>(*held.layer), press);
-    else if (held.layer && !drag_selected_layers(document, pressed) && one_step) {
-        one_step.reset(); // nobody would see the copy, exactly over the original
-        if (undo_marker(*document) > before)
-            undo_newest_step(*document, false);
+    if (!one_step)
+        return;
+    one_step.reset();
+    if (stays && undo_marker(*document) > before) // nobody would see the copy, exactly over the original
+        undo_newest_step(*document, false);
+    if (undo_marker(*document) == before) {
+        document->history.redo.swap(undone);
+        publish_undo_state();
     }
 }
 

@@ -121,9 +121,15 @@ TEST_F(LayerDragging, ACopyComesAndGoesInOneStep)
 {
     Drag({50, 50}, {53, 52}, false, {.copy = true});
     EXPECT_EQ(list_count(&document->members), 1) << "a click copies nothing";
+    Drag({50, 50}, {90, 60});
+    undo_last(false);
     Drag({50, 50}, {500, 50}, false, {.copy = true});
     EXPECT_EQ(list_count(&document->members), 1) << "dropped outside";
     EXPECT_TRUE(document->history.undo.empty());
+    redo_last();
+    EXPECT_EQ(list_count(&document->members), 1) << "Redo brings no copy";
+    EXPECT_EQ(moved->bounds.top, 60) << "but what was undone before";
+    undo_last(false);
     for (const bool is_busy : {false, true}) {
         Drag({50, 50}, {90, 60}, is_busy, {.copy = true});
         ASSERT_EQ(list_count(&document->members), 2);
