@@ -21,6 +21,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/chosen_channel.h"
 #include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/selections.h"
 
@@ -213,6 +214,19 @@ void paint_channel_item(canvas& document, channel_item* item)
     edit_channel_item(document, *item);
     if (!channel_item_is_shown(document, *item))
         record_mask_attributes(*item); // scripts show what they select
+}
+
+void return_to_channel(canvas& document, const RememberedChannel& left)
+{
+    reselect_channel_item(&document, left);
+    channel_item* const edited = document.current_channel_item;
+    if (!edited)
+        return;
+    channel_item* const seen = edited->kind == ChannelKind::LayerMask ? channel_item_at_row(&document, 0) : edited;
+    if (!channel_item_is_shown(document, *seen))
+        choose_channel_item(document, seen);
+    select_channel_item(&document, edited);
+    record_chosen_channel(document);
 }
 
 void copy_channel_to_layer(canvas& document)

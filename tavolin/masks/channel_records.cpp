@@ -14,7 +14,6 @@
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
-#include "tavolin/upcalls/chosen_channel.h"
 #include "tavolin/upcalls/scripted_work.h"
 
 #include <algorithm>

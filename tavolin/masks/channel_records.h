@@ -11,6 +11,7 @@ struct channel_item;
 void record_new_mask(const channel_item& item);
 void record_delete_mask(const channel_item& item);
 void record_select_mask(const channel_item& item);
+void record_chosen_channel(const canvas& document); // and whether it is shown
 void record_mask_attributes(const channel_item& item);
 void record_copy_mask(const channel_item& source, const channel_item& destination, bool is_new);
 void record_load_selection(const channel_item& item, SelectionMode operation);

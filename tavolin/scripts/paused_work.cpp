@@ -77,13 +77,14 @@ bool PausedWork::ReturnToPicture()
 void PausedWork::ReturnToLayers()
 {
     const RememberedChannel now = remember_channel_item(m_picture);
-    if (ChosenLayers(*m_picture) == m_layers && now.kind == m_channel.kind && now.channel == m_channel.channel)
+    const bool takes_paint = now.kind != ChannelKind::DocumentChannel || now.channel->shown;
+    if (ChosenLayers(*m_picture) == m_layers && now.kind == m_channel.kind && now.channel == m_channel.channel &&
+        takes_paint)
         return;
     m_layers.Choose(*m_picture);
     record_chosen_layers(*m_picture);
     tell_document_changed(*m_picture);
-    reselect_channel_item(m_picture, m_channel);
-    record_chosen_channel(*m_picture);
+    return_to_channel(*m_picture, m_channel);
 }
 
 std::unique_ptr<ScriptSession> PausedWork::TakeHand()

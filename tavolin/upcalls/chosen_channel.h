@@ -1,6 +1,8 @@
 #pragma once
 
 struct canvas;
+struct RememberedChannel;
 
-// Scripts learn what is painted on: the picture, the mask of the current layer, or a channel.
-void record_chosen_channel(const canvas& document);
+// What was painted on is painted on again, and seen: the picture, a channel, or the mask of the current layer, for
+// which the picture is seen. Scripts learn of it.
+void return_to_channel(canvas& document, const RememberedChannel& left);

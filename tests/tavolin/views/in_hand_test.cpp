@@ -278,3 +278,28 @@ TEST_F(InHand, ScriptsGoOnWhereTheyPausedWhateverThePainterChoseMeanwhile)
                 playback_idle_step();
         }
 }
+
+TEST_F(InHand, ScriptsGoOnWithWhatIsSeenAgain)
+{
+    const auto item = [this](int row) { return channel_item_at_row(document, row); }; // the picture, mask and channel
+    Choose("between");
+    new_alpha_channel(*document);
+    click_channel_item(*document, item(2), true); // its eye: from now on either the picture or the channel is seen
+    for (const int painted : {0, 1, 2})
+        for (const int meanwhile : {0, 2}) {
+            SCOPED_TRACE(std::to_string(painted) + ", meanwhile " + std::to_string(meanwhile));
+            click_channel_item(*document, item(painted == 2 ? 2 : 0), false);
+            select_channel_item(document, item(painted));
+            playback_start(script_of("start_random 1\nstart_random 2\n"), PlaybackMode::Script);
+            pause_playback();
+            playback_idle_step();
+            click_channel_item(*document, item(meanwhile), false);
+            if (painted == 2 && meanwhile == 2)
+                click_channel_item(*document, item(2), true);
+            resume_playback();
+            EXPECT_TRUE(item(painted)->selected);
+            EXPECT_TRUE(channel_item_is_shown(*document, *item(painted == 2 ? 2 : 0)));
+            while (is_script_playing())
+                playback_idle_step();
+        }
+}
