@@ -1,6 +1,5 @@
 #include "platform/toolbox/menu_tracking.h"
 
-#include "platform/drawing/theme.h"
 #include "platform/screen/back_end.h"
 #include "platform/screen/clock.h"
 #include "platform/toolbox/menu_bar.h"
@@ -11,7 +10,6 @@
 #include "platform/windows/window.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace
 {
@@ -67,14 +65,13 @@ bool is_mouse(UINT message)
 int32_t MenuTracker::Run(MenuHandle menu, const MenuPanel::Place& place, bool by_keyboard)
 {
     const MouseHolder holder;
-    m_start = message_point(LPARAM(GetMessagePos()));
-    m_pressed_at = GetMessageTime();
     m_pressed_inside = button_held();
     MenuPanel::Place around_pointer = place;
     if (m_pressed_inside && !place.item_at_anchor) { // a button may lie above the place where its menu hangs
+        const POINT pressed = message_point(LPARAM(GetMessagePos()));
         RECT& anchor = around_pointer.anchor;
-        anchor.top = std::min(anchor.top, m_start.y);
-        anchor.right = std::max(anchor.right, m_start.x);
+        anchor.top = std::min(anchor.top, pressed.y);
+        anchor.right = std::max(anchor.right, pressed.x);
     }
     Open(menu, around_pointer);
     if (by_keyboard)
@@ -240,16 +237,9 @@ void MenuTracker::FollowSubmenu()
     OpenSubmenu(false);
 }
 
-// A list may cover its field with another line than the field showed.
-bool MenuTracker::IsSecondClick(POINT point) const
-{
-    const int nearby = GetSystemMetrics(SM_CXDOUBLECLK);
-    return GetMessageTime() - m_pressed_at <= GetDoubleClickTime() && std::abs(point.x - m_start.x) <= nearby &&
-           std::abs(point.y - m_start.y) <= nearby;
-}
-
 void MenuTracker::Press(POINT point)
 {
+    m_click.Press();
     if (tip_bounced()) {
         m_pressed_inside = true;
         return;
@@ -257,11 +247,10 @@ void MenuTracker::Press(POINT point)
     const int level = LevelAt(point);
     const bool opens = std::exchange(m_title_follows, false) && level < 0 && m_titles->MenuAt(point);
     m_pressed_inside = level >= 0 || opens;
-    m_pressed_again = !opens && !IsSecondClick(point);
-    if (!m_pressed_again)
-        m_start = point;
-    if (opens) // pens and fingers come to a title as they press it
+    if (opens) { // pens and fingers come to a title as they press it
+        m_click = {};
         return;
+    }
     if (level < 0) {
         m_done = true; // the press only closes
         return;
@@ -272,11 +261,8 @@ void MenuTracker::Press(POINT point)
 
 void MenuTracker::Release(POINT point)
 {
-    // The press that opened the menu chooses only by a drag, however long it took; so does a double click's second one.
-    const int drift = GetSystemMetrics(SM_CXDRAG);
-    const int least = m_pressed_again ? drift : std::max(drift, theme::scaled(theme::menu_item_height) / 2);
-    const bool moved = std::abs(point.x - m_start.x) > least || std::abs(point.y - m_start.y) > least;
-    if (!std::exchange(m_pressed_inside, false) || (!moved && !m_pressed_again))
+    const bool may_choose = m_click.Release();
+    if (!std::exchange(m_pressed_inside, false) || !may_choose)
         return;
     const int level = LevelAt(point);
     if (level < 0) {

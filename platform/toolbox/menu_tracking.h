@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/toolbox/menu_panel.h"
+#include "platform/windows/opening_click.h"
 
 #include <memory>
 #include <vector>
@@ -32,7 +33,6 @@ private:
     void StayOnTop();
     void CloseAbove(size_t level);
     int LevelAt(POINT screen_point) const; // -1: outside of all
-    bool IsSecondClick(POINT point) const; // after the one that opened the menu
     void Choose();
 
     void HandleMouse(const struct MSG& message);
@@ -47,9 +47,7 @@ private:
     int32_t m_result = 0;
     bool m_done = false;
     bool m_pressed_inside = false; // a release counts
-    bool m_pressed_again = false;  // since the press that opened the menu
     bool m_title_follows = false;  // the pointer has opened its menu and has not left it since
-    POINT m_start{};
-    uint32_t m_pressed_at = 0;
+    OpeningClick m_click;
     uint64_t m_rested_since = 0; // 0: nothing to follow
 };

@@ -104,8 +104,10 @@ bool newest_press_bounced = false;
 
 bool bounces(const ScreenInput& press)
 {
-    constexpr uint32_t bounce = 40; // milliseconds
-    return latest_fetched_pen_sample().device == PenDevice::Pen && press.time - last_release <= bounce;
+    constexpr uint32_t shortest_lift = 40, shortest_tap = 80; // milliseconds, of hands
+    return latest_fetched_pen_sample().device == PenDevice::Pen &&
+           (press.time - last_release <= shortest_lift ||
+            (press.key == last_press.key && press.time - last_press.time <= shortest_tap));
 }
 
 bool is_near_last_press(POINT place)

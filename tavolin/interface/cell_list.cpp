@@ -3,6 +3,7 @@
 #include "platform/screen/screen.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
+#include "platform/windows/opening_click.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/interface/drag_picture.h"
@@ -315,16 +316,14 @@ private:
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
         case WM_RBUTTONDOWN:
-            m_opening = tip_bounced();
-            if (m_opening)
+            if (m_click.Press() && (tip_bounced() || m_list.Contains(message.pt)))
                 break;
             m_done = !m_list.Contains(message.pt);
             m_pressed = m_drags.out || m_drags.within ? cell : nothing;
             m_pressed_at = message.pt;
             break;
         case WM_LBUTTONUP:
-            if (std::exchange(m_opening, false) &&
-                contains(m_anchor, message.pt)) // also where the list covers its field
+            if (!m_click.Release())
                 break;
             if (m_pressed != nothing && slips(message.pt.x - m_pressed_at.x, message.pt.y - m_pressed_at.y)) {
                 Choose(m_pressed);
@@ -418,7 +417,7 @@ private:
     const MouseHolder m_holder; // its window comes first: the list stands above all others
     CellList m_list;
     CellAnswer m_answer;
-    bool m_opening = true;   // the press that opened the list goes on
+    OpeningClick m_click;
     int m_pressed = nothing; // in the list, by a press of its own
     POINT m_pressed_at = {};
     std::optional<DragPicture> m_picture;

@@ -93,13 +93,42 @@ TEST_F(Controls, AButtonReportsAReleaseInside)
 TEST_F(Controls, ATipThatBouncesSwitchesACheckBoxOnce)
 {
     const HWND box = Make(L"Button", 1, {0, 0, 90, 20}, BS_AUTOCHECKBOX);
-    screen.Advance(1000);
-    for (const bool down : {true, false, true, false}) {
-        screen.Pen({.x = 20, .y = 10, .device = PenDevice::Pen, .down = down});
-        screen.Advance(20);
+    const auto tap_twice = [&](uint32_t held, uint32_t lifted) {
+        screen.Advance(1000);
+        for (const bool down : {true, false, true, false}) {
+            screen.Pen({.x = 20, .y = 10, .device = PenDevice::Pen, .down = down});
+            screen.Advance(down ? held : lifted);
+        }
+        screen.RunUntilIdle();
+        return SendMessage(box, BM_GETCHECK, 0, 0);
+    };
+    EXPECT_EQ(tap_twice(20, 20), BST_CHECKED);
+    EXPECT_EQ(tap_twice(10, 60), BST_UNCHECKED);
+    EXPECT_EQ(tap_twice(60, 60), BST_UNCHECKED) << "a quick hand switches there and back";
+}
+
+TEST_F(Controls, AComboBoxStaysOpenAfterAClickThatSlipsIntoItsList)
+{
+    const HWND combo = Make(L"ComboBox", 5, {0, 0, 100, 200}, CBS_DROPDOWNLIST | CBS_HASSTRINGS);
+    for (const wchar_t* item : {L"Oil", L"Chalk"})
+        SendMessage(combo, CB_ADDSTRING, 0, LPARAM(item));
+    RECT closed;
+    GetWindowRect(combo, &closed);
+    const int line = closed.bottom - closed.top;
+
+    for (int click = 0; click < 2; ++click) { // the second one begins on the first line
+        screen.MoveMouse(20, line - 3 + click * 8);
+        screen.PressButton(VK_LBUTTON);
+        screen.Advance(100);
+        screen.MoveMouse(20, line + 5);
+        screen.ReleaseButton(VK_LBUTTON);
+        screen.Advance(100);
     }
     screen.RunUntilIdle();
-    EXPECT_EQ(SendMessage(box, BM_GETCHECK, 0, 0), BST_CHECKED);
+    EXPECT_EQ(SendMessage(combo, CB_GETCURSEL, 0, 0), CB_ERR);
+    screen.Drag({20, line + 5}, {20, line + 30}, 1);
+    screen.RunUntilIdle();
+    EXPECT_EQ(SendMessage(combo, CB_GETCURSEL, 0, 0), 1);
 }
 
 TEST_F(Controls, OneRadioButtonOfAGroupIsChosen)

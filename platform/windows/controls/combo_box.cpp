@@ -1,5 +1,6 @@
 #include "platform/screen/screen.h"
 #include "platform/windows/controls/list_view.h"
+#include "platform/windows/opening_click.h"
 
 #include <algorithm>
 
@@ -29,6 +30,7 @@ private:
     void PressList(WPARAM w, LPARAM l);
 
     ComboBox* m_owner = nullptr;
+    OpeningClick m_click;
 };
 
 class ComboBox : public Control
@@ -290,6 +292,8 @@ LRESULT DropList::Handle(UINT message, WPARAM w, LPARAM l)
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
+        if (m_click.Press() && (tip_bounced() || contains(Client(), point)))
+            return 0;
         if (!contains(Client(), point)) {
             m_owner->Close(false);
             return 0;
@@ -297,7 +301,7 @@ LRESULT DropList::Handle(UINT message, WPARAM w, LPARAM l)
         PressList(w, l);
         return 0;
     case WM_LBUTTONUP: // a press on the box that ends on a line chooses it
-        if (IndexAt(point) >= 0)
+        if (m_click.Release() && IndexAt(point) >= 0)
             m_owner->Close(true);
         return 0;
     default:

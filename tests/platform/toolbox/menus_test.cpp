@@ -93,17 +93,20 @@ TEST_F(Menus, LieBesideThePointerAlsoAtTheEdgesOfTheScreen)
 
 TEST_F(Menus, ChooseNothingByADoubleClickOnAListThatWasPushedUnderThePointer)
 {
-    screen.MoveMouse(210, 760);
-    screen.PressButton(VK_LBUTTON);
-    Settle();
-    screen.Advance(100);
-    screen.ReleaseButton(VK_LBUTTON);
-    screen.Advance(200);
-    screen.PressButton(VK_LBUTTON);
-    screen.Advance(100);
-    screen.ReleaseButton(VK_LBUTTON);
-    screen.Click(600, 100); // only closes
-    EXPECT_EQ(PopUpMenuSelect(m_recent, 750, 200, 1), 0);
+    for (const uint32_t held : {100, 450}) {
+        screen.MoveMouse(210, 760);
+        screen.PressButton(VK_LBUTTON);
+        Settle();
+        screen.Advance(held);
+        screen.ReleaseButton(VK_LBUTTON);
+        screen.Advance(200);
+        screen.PressButton(VK_LBUTTON);
+        screen.Advance(held);
+        screen.ReleaseButton(VK_LBUTTON);
+        screen.Click(600, 100); // only closes
+        EXPECT_EQ(PopUpMenuSelect(m_recent, 750, 200, 1), 0) << held;
+        Settle();
+    }
 }
 
 TEST_F(Menus, StayOpenWhenAPensTipBounces)

@@ -138,6 +138,8 @@ TEST_F(Clicks, ChooseFromListsWhoseLinesCanBeDragged)
     int chosen = 0, moved = 0;
     for (int v = 120; v < 180; ++v) {
         screen.MoveMouse(50, 110);
+        screen.RunUntilIdle();
+        screen.Advance(1000);
         screen.Drag({50, v}, {50, v + 3}, 1);
         screen.TypeKey(VK_ESCAPE); // where there was no line
         const CellAnswer answer = choose_cell(cells, 0, {10, 100, 200, 120}, {.out = true, .within = true});
@@ -147,4 +149,13 @@ TEST_F(Clicks, ChooseFromListsWhoseLinesCanBeDragged)
     }
     EXPECT_GT(chosen, 40);
     EXPECT_EQ(moved, 0);
+
+    screen.Advance(1000);
+    screen.MoveMouse(50, 117);
+    screen.PressButton(VK_LBUTTON);
+    screen.RunUntilIdle(); // opens the list
+    screen.MoveMouse(50, 126);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.TypeKey(VK_ESCAPE);
+    EXPECT_LT(choose_cell(cells, 0, {10, 100, 200, 120}, {}).cell, 0) << "a click that slips into the list";
 }

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "platform/windows/handles.h"
+
+#include <cstdint>
+
+// The click that opened a menu or list, as of the newest message, and a second one right after it. Hands are slow,
+// drift and click twice: none of these chooses, unless it was dragged to something.
+class OpeningClick
+{
+public:
+    OpeningClick();
+
+    // Each later press and release, as of the newest message.
+    bool Press();   // whether it still belongs to the opening click
+    bool Release(); // whether it may choose
+
+private:
+    bool IsNear(int reach) const;
+
+    POINT m_place;   // of the press, or of the release after it
+    uint32_t m_time; // the same
+    bool m_lasts = true;
+};
