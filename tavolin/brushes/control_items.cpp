@@ -3,6 +3,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/control_parts.h"
+#include "platform/toolbox/events.h"
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/texts/string_table.h"
@@ -94,7 +95,7 @@ public:
                 m_pressed = !m_pressed;
                 Redraw(true);
             }
-        if (std::exchange(m_pressed, false))
+        if (std::exchange(m_pressed, false) && event.message != kTipBounced)
             m_row.turn(!m_row.is_on());
         ShowChange();
     }

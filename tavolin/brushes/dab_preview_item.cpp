@@ -1,5 +1,6 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/brushes/dab_preview.h"
 #include "tavolin/interface/object_ids.h"
@@ -26,7 +27,11 @@ public:
         graphics.StrokePath(Path().Rectangle({left, top, float(side), float(side)}), {theme::border, 1, false, {}});
     }
 
-    void Click(const EventRecord&) override { cycle_dab_preview_mode(); }
+    void Click(const EventRecord& event) override
+    {
+        if (event.message != kTipBounced)
+            cycle_dab_preview_mode();
+    }
 };
 
 } // namespace

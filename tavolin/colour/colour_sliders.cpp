@@ -85,7 +85,8 @@ void ColourSlider::Click(const EventRecord& event)
 {
     const RECT track = Track();
     if (event.where.h < track.left || event.where.h >= track.right) { // on a text
-        display_as_hsv_command(event.modifiers);
+        if (event.message != kTipBounced)
+            display_as_hsv_command(event.modifiers);
         return;
     }
     const int margin = theme::scaled(knob);

@@ -140,7 +140,11 @@ public:
         }
     }
 
-    void Click(const EventRecord& event) override { display_as_hsv_command(event.modifiers); }
+    void Click(const EventRecord& event) override
+    {
+        if (event.message != kTipBounced)
+            display_as_hsv_command(event.modifiers);
+    }
     std::wstring HelpText() const override { return colour_text(L"Readout"); }
 };
 

@@ -102,6 +102,8 @@ public:
 
     void Click(const EventRecord& event) override
     {
+        if (event.message == kTipBounced)
+            return;
         Guide guide = current<Guide>();
         if (!m_colour || !contains(Swatch(), {event.where.h, event.where.v}))
             Switch(!(guide.*m_shown));

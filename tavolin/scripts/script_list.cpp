@@ -247,6 +247,8 @@ void ScriptItemList::Draw(Graphics& graphics, const RECT& place)
 
 void ScriptItemList::Click(const EventRecord& event, const RECT& place, const std::function<void()>&)
 {
+    if (event.message == kTipBounced)
+        return;
     const int row = row_at(event.where, place);
     const bool second = row == m_last_row && is_double_click(m_last_click, event);
     m_last_click = event;

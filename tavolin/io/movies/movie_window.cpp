@@ -85,7 +85,7 @@ public:
         }
         const bool inside = m_pressed;
         ShowPressed(false);
-        if (inside && !stepped)
+        if (inside && !stepped && event.message != kTipBounced)
             Step();
     }
 

@@ -3,6 +3,7 @@
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/events.h"
 #include "platform/windows/input.h"
+#include "tavolin/brushes/control_items.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/objects.h"
@@ -110,15 +111,21 @@ public:
     {
         button = Add(std::make_unique<ButtonItem>(
             "New", L"", [this](const EventRecord&) { ++pressed; }, test_object));
+        check_box = Add(make_check_box({L"", [] { return false; }, [this](bool) { ++switched; }}));
         SetBounds({10, 10, 130, 60});
         Show(true);
     }
     int HeightFor(int) const override { return 50; }
     ButtonItem* button;
-    int pressed = 0;
+    PaletteItem* check_box;
+    int pressed = 0, switched = 0;
 
 protected:
-    void Layout(int, int) override { button->SetPlace({10, 4, 110, 40}); }
+    void Layout(int, int) override
+    {
+        button->SetPlace({10, 4, 60, 40});
+        check_box->SetPlace({60, 4, 110, 40});
+    }
 };
 
 struct PaletteOnScreen : testing::Test {
@@ -156,23 +163,25 @@ TEST_F(PaletteOnScreen, GivesPressesToItsItems)
     EXPECT_EQ(palette.slider->finished, 1);
 }
 
-TEST_F(PaletteOnScreen, ATipThatBouncesPressesAButtonOnce)
+TEST_F(PaletteOnScreen, ATipThatBouncesPressesButtonsAndCheckBoxesOnce)
 {
     ButtonPalette palette;
     HandleEvents();
-    const auto tap_twice = [&](uint32_t lifted) {
+    const auto tap_twice = [&](double x, uint32_t lifted) {
         for (int i = 0; i < 2; ++i) {
             for (const bool down : {true, false}) {
-                screen.Pen({.x = 60, .y = 30, .device = PenDevice::Pen, .down = down, .near = true});
+                screen.Pen({.x = x, .y = 30, .device = PenDevice::Pen, .down = down, .near = true});
                 screen.Advance(down ? 50 : lifted);
             }
         }
         HandleEvents();
         screen.Advance(1000);
-        return std::exchange(palette.pressed, 0);
+        return std::pair(std::exchange(palette.pressed, 0), std::exchange(palette.switched, 0));
     };
-    EXPECT_EQ(tap_twice(20), 1);
-    EXPECT_EQ(tap_twice(100), 2);
+    EXPECT_EQ(tap_twice(40, 20), std::pair(1, 0));
+    EXPECT_EQ(tap_twice(40, 100), std::pair(2, 0));
+    EXPECT_EQ(tap_twice(90, 20), std::pair(0, 1));
+    EXPECT_EQ(tap_twice(90, 100), std::pair(0, 2));
 }
 
 TEST_F(PaletteOnScreen, RestsWhileAScriptPlays)
