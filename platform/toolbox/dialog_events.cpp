@@ -112,8 +112,8 @@ int16_t press_item(DialogRecord& dialog, int16_t number)
     return PressControl(item.Control()) != kNoPart && item.Enabled() ? number : int16_t(0);
 }
 
-// Clipboard keys, and Tab; 0 when the key is none of them.
-bool edit_command(DialogRecord& dialog, char key)
+// Whether the key is one of those for the clipboard, Undo and Redo.
+bool edit_command(DialogRecord& dialog, char key, bool shift)
 {
     switch (key | 0x20) {
     case 'a':
@@ -127,6 +127,12 @@ bool edit_command(DialogRecord& dialog, char key)
         return true;
     case 'v':
         TEPaste(dialog.textH);
+        return true;
+    case 'z':
+        shift ? TERedo(dialog.textH) : TEUndo(dialog.textH);
+        return true;
+    case 'y':
+        TERedo(dialog.textH);
         return true;
     default:
         return false;
@@ -150,7 +156,7 @@ int16_t key_in_dialog(DialogRecord& dialog, const EventRecord& event)
         return 0;
     const auto typed = wchar_t(event.message >> 16);
     if (event.modifiers & cmdKey && key >= ' ' && key != kDeleteCharacter) {
-        if (!edit_command(dialog, char(key)))
+        if (!edit_command(dialog, char(key), event.modifiers & shiftKey))
             return 0;
     } else if (typed >= ' ' && typed != kDeleteCharacter && key >= ' ') {
         const std::string text = wide_to_utf8(std::wstring(1, typed));

@@ -40,6 +40,7 @@ void select_to(TERec& record, int32_t position, bool extend)
 {
     if (!extend)
         record.selAnchor = position;
+    record.history->Pause();
     record.selStart = std::min(position, record.selAnchor);
     record.selEnd = std::max(position, record.selAnchor);
 }
@@ -47,6 +48,13 @@ void select_to(TERec& record, int32_t position, bool extend)
 int32_t free_end(const TERec& record)
 {
     return record.selAnchor == record.selStart ? record.selEnd : record.selStart;
+}
+
+TypingHistory<std::string>::State state_of(const TERec& record)
+{
+    return {{reinterpret_cast<const char*>(*record.hText), size_t(record.teLength)},
+            size_t(free_end(record)),
+            size_t(record.selAnchor)};
 }
 
 void replace_selection(TEHandle handle, std::string_view text)
@@ -100,6 +108,7 @@ int32_t moved_by(TEHandle handle, int16_t key, bool by_word)
 void erase_backwards(TEHandle handle, bool forwards, bool by_word)
 {
     TERec& record = **handle;
+    const auto before = state_of(record);
     if (record.selStart == record.selEnd) {
         const TextField field(handle);
         const int32_t at = record.selStart;
@@ -108,6 +117,9 @@ void erase_backwards(TEHandle handle, bool forwards, bool by_word)
         else
             record.selStart = by_word ? field.WordBefore(at) : field.Before(at);
     }
+    if (record.selStart == record.selEnd)
+        return;
+    record.history->Remember(before, true);
     replace_selection(handle, {});
 }
 } // namespace
@@ -130,6 +142,7 @@ TEHandle TENew(const Rect* text, const Rect* view)
     record.txFace = port.textFace;
     record.backColor = port.backColor;
     record.inPort = qd.thePort;
+    record.history = new TypingHistory<std::string>;
     TextField(handle).LayOut();
     return handle;
 }
@@ -140,6 +153,7 @@ void TEDispose(TEHandle record)
         return;
     DisposeHandle((*record)->hText);
     DisposeHandle((*record)->lineStarts);
+    delete (*record)->history;
     DisposeHandle(plain_handle(record));
 }
 
@@ -151,7 +165,7 @@ void TESetText(const void* text, int32_t size, TEHandle handle)
         return;
     std::memcpy(*record.hText, text, size_t(size));
     record.selStart = record.selEnd = record.selAnchor = size;
-    TextField(handle).LayOut();
+    TECalText(handle);
 }
 
 Handle TEGetText(TEHandle record)
@@ -164,6 +178,7 @@ void TESetSelect(int32_t from, int32_t to, TEHandle handle)
     TERec& record = **handle;
     record.selStart = record.selAnchor = std::clamp(from, 0, record.teLength);
     record.selEnd = std::clamp(to, record.selStart, record.teLength);
+    record.history->Pause();
     show(handle);
 }
 
@@ -207,6 +222,7 @@ void TEKey(int16_t character, TEHandle handle)
         erase_backwards(handle, character == kDeleteCharacter, modifiers & cmdKey);
     } else if (character >= ' ') {
         const char32_t typed = mac_roman_character(uint8_t(character));
+        (*handle)->history->Remember(state_of(**handle), true);
         replace_selection(handle, wide_to_utf8(std::wstring(1, wchar_t(typed))));
     }
     show(handle);
@@ -214,14 +230,17 @@ void TEKey(int16_t character, TEHandle handle)
 
 void TEInsert(const void* text, int32_t size, TEHandle record)
 {
+    if (size == 0 && (*record)->selStart == (*record)->selEnd)
+        return;
+    (*record)->history->Remember(state_of(**record), true);
     replace_selection(record, {static_cast<const char*>(text), size_t(size)});
     show(record);
 }
 
 void TEDelete(TEHandle record)
 {
-    replace_selection(record, {});
-    show(record);
+    TEInsert(nullptr, 0, record);
+    (*record)->history->Pause();
 }
 
 void TEClick(Point point, bool extend, TEHandle handle)
@@ -259,6 +278,7 @@ void TEClick(Point point, bool extend, TEHandle handle)
 
 void TECalText(TEHandle record)
 {
+    (*record)->history->Clear();
     TextField(record).LayOut();
 }
 
@@ -270,6 +290,32 @@ void TEUpdate(const Rect*, TEHandle record)
 void TEAutoView(bool on, TEHandle record)
 {
     (*record)->autoView = on;
+}
+
+namespace
+{
+void return_to(const std::optional<TypingHistory<std::string>::State>& then, TEHandle handle)
+{
+    if (!then)
+        return;
+    TERec& record = **handle;
+    record.selStart = 0;
+    record.selEnd = record.teLength;
+    replace_selection(handle, then->text);
+    record.selAnchor = int32_t(then->anchor);
+    select_to(record, int32_t(then->caret), true);
+    show(handle);
+}
+} // namespace
+
+void TEUndo(TEHandle record)
+{
+    return_to((*record)->history->Undo(state_of(**record)), record);
+}
+
+void TERedo(TEHandle record)
+{
+    return_to((*record)->history->Redo(state_of(**record)), record);
 }
 
 // Clipboard
@@ -314,5 +360,7 @@ void TEPaste(TEHandle handle)
     if (one_line)
         text.resize(std::min(text.find(L'\r'), text.size()));
     const std::string bytes = wide_to_utf8(text);
+    record.history->Pause();
     TEInsert(bytes.data(), int32_t(bytes.size()), handle);
+    record.history->Pause();
 }

@@ -1,6 +1,9 @@
 #pragma once
 
 #include "platform/toolbox/quickdraw.h"
+#include "platform/windows/controls/typing_history.h"
+
+#include <string>
 
 // An editable text in the current port. Lines end with CR; positions count bytes.
 
@@ -19,6 +22,7 @@ struct TERec {
     GrafPort* inPort;
     int16_t nLines;
     Handle lineStarts; // int32_t each, nLines + 1 of them
+    TypingHistory<std::string>* history;
 };
 using TEHandle = TERec**;
 
@@ -38,9 +42,12 @@ void TEInsert(const void* text, int32_t size, TEHandle record);
 void TEDelete(TEHandle record);
 void TEClick(Point point, bool extend, TEHandle record); // follows the mouse
 
-void TECalText(TEHandle record); // lays the lines out again
+void TECalText(TEHandle record); // lays the lines out again; what was typed before can't be undone
 void TEUpdate(const Rect* rect, TEHandle record);
 void TEAutoView(bool on, TEHandle record); // keeps the caret in view
+
+void TEUndo(TEHandle record);
+void TERedo(TEHandle record);
 
 void TECut(TEHandle record); // by way of the scrap
 void TECopy(TEHandle record);

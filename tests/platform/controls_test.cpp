@@ -182,6 +182,29 @@ TEST_F(Controls, AnEditFieldTakesTextKeysAndTheClipboard)
     EXPECT_THAT(heard, ElementsAre(Report{4, EN_CHANGE}));
 }
 
+TEST_F(Controls, AnEditFieldUndoesTogetherWhatWasTypedAndErasedInARow)
+{
+    const HWND edit = Make(L"Edit", 4, {0, 0, 200, 22}, 0, L"100%");
+    SetFocus(edit);
+    screen.TypeKey(VK_END);
+    for (int i = 0; i < 3; ++i)
+        screen.TypeKey(VK_BACKSPACE);
+    screen.TypeText(L"5");
+    screen.TypeKey(VK_HOME);
+    screen.TypeText(L"2");
+    screen.PressKey(VK_CONTROL);
+    for (const wchar_t* const before : {L"15", L"100%", L"100%"}) {
+        screen.TypeKey('Z', L"z");
+        screen.RunUntilIdle();
+        EXPECT_EQ(GetWindowText(edit), before);
+    }
+    screen.TypeKey('Y', L"y");
+    screen.PressKey(VK_SHIFT);
+    screen.TypeKey('Z', L"Z");
+    screen.RunUntilIdle();
+    EXPECT_EQ(GetWindowText(edit), L"215");
+}
+
 TEST_F(Controls, AComboBoxIsChosenFromByMouseAndKeys)
 {
     const HWND combo = Make(L"ComboBox", 5, {0, 0, 100, 200}, CBS_DROPDOWNLIST | CBS_HASSTRINGS);

@@ -254,18 +254,22 @@ private:
             SendMessage(m_window, shift ? WM_PASTE : WM_COPY, 0, 0);
             return true;
         default:
-            return control && PressShortcut(key);
+            return control && PressShortcut(key, shift);
         }
         ShowCaret();
         return true;
     }
 
-    bool PressShortcut(int key)
+    bool PressShortcut(int key, bool shift)
     {
         constexpr std::pair<int, UINT> shortcuts[] = {{'X', WM_CUT}, {'C', WM_COPY}, {'V', WM_PASTE}, {'Z', WM_UNDO}};
         if (key == 'A') {
             m_editor.Select(0, m_editor.Text().size());
             Redraw();
+            return true;
+        }
+        if (key == 'Y' || (key == 'Z' && shift)) {
+            Do([this] { m_editor.Redo(); });
             return true;
         }
         for (const auto& [letter, message] : shortcuts)

@@ -16,15 +16,14 @@ void LineEditor::SetText(const std::wstring& new_text)
 {
     m_text = new_text;
     m_caret = m_anchor = 0;
-    m_before.clear();
-    m_was_typing = false;
+    m_history.Clear();
 }
 
 void LineEditor::Select(size_t from, size_t to)
 {
     m_anchor = std::min(from, m_text.size());
     m_caret = std::min(to, m_text.size());
-    m_was_typing = false;
+    m_history.Pause();
 }
 
 void LineEditor::MoveTo(size_t place, bool extend)
@@ -32,7 +31,7 @@ void LineEditor::MoveTo(size_t place, bool extend)
     m_caret = std::min(place, m_text.size());
     if (!extend)
         m_anchor = m_caret;
-    m_was_typing = false;
+    m_history.Pause();
 }
 
 size_t LineEditor::Target(Step step, bool forwards) const
@@ -68,19 +67,12 @@ void LineEditor::Move(Step step, bool forwards, bool extend)
         MoveTo(Target(step, forwards), extend);
 }
 
-void LineEditor::Remember(bool typing)
-{
-    if (!(typing && m_was_typing))
-        m_before = {{m_text, m_caret, m_anchor}};
-    m_was_typing = typing;
-}
-
 void LineEditor::Erase(Step step, bool forwards)
 {
     const size_t target = HasSelection() ? m_anchor : Target(step, forwards);
     if (target == m_caret)
         return;
-    Remember(false);
+    m_history.Remember(Now(), true);
     const size_t from = std::min(m_caret, target), to = std::max(m_caret, target);
     m_text.erase(from, to - from);
     m_caret = m_anchor = from;
@@ -90,7 +82,7 @@ void LineEditor::Insert(const std::wstring& piece)
 {
     if (piece.empty() && !HasSelection())
         return;
-    Remember(piece.size() == 1);
+    m_history.Remember(Now(), piece.size() == 1);
     std::wstring line = piece;
     std::replace_if(
         line.begin(), line.end(), [](wchar_t c) { return c < L' '; }, L' ');
@@ -109,15 +101,21 @@ void LineEditor::SelectWord(size_t place)
     Select(from, to);
 }
 
-bool LineEditor::Undo()
+void LineEditor::Return(std::optional<State> then)
 {
-    if (m_before.empty())
-        return false;
-    State now{m_text, m_caret, m_anchor};
-    m_text = m_before[0].text;
-    m_caret = m_before[0].caret;
-    m_anchor = m_before[0].anchor;
-    m_before[0] = std::move(now);
-    m_was_typing = false;
-    return true;
+    if (!then)
+        return;
+    m_text = std::move(then->text);
+    m_caret = then->caret;
+    m_anchor = then->anchor;
+}
+
+void LineEditor::Undo()
+{
+    Return(m_history.Undo(Now()));
+}
+
+void LineEditor::Redo()
+{
+    Return(m_history.Redo(Now()));
 }

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <cstddef>
+#include "platform/windows/controls/typing_history.h"
+
 #include <string>
-#include <vector>
 
 // One line of text with a caret and a selection: what an edit field does, without window or font.
 class LineEditor
@@ -24,19 +24,17 @@ public:
     void Erase(Step step, bool forwards);   // the selection when there is one
     void Insert(const std::wstring& piece); // in place of the selection; line ends become blanks
     void SelectWord(size_t place);
-    bool Undo(); // and the undoing itself
+    void Undo();
+    void Redo();
 
 private:
-    struct State {
-        std::wstring text;
-        size_t caret, anchor;
-    };
+    using State = TypingHistory<std::wstring>::State;
 
+    State Now() const { return {m_text, m_caret, m_anchor}; }
+    void Return(std::optional<State> then);
     size_t Target(Step step, bool forwards) const;
-    void Remember(bool typing);
 
     std::wstring m_text;
     size_t m_caret = 0, m_anchor = 0;
-    std::vector<State> m_before; // at most one: undoing twice is redoing
-    bool m_was_typing = false;   // characters typed in a row are undone together
+    TypingHistory<std::wstring> m_history;
 };

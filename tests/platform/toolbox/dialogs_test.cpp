@@ -129,6 +129,29 @@ TEST_F(Dialogs, TakeTextAndMoveOnWithTab)
     EXPECT_EQ(TextOf(kWidth), L"");
 }
 
+TEST_F(Dialogs, UndoAndRedoWhatWasTypedInAField)
+{
+    const auto press = [this](int key) {
+        screen.PressKey(VK_CONTROL);
+        screen.TypeKey(key);
+        screen.ReleaseKey(VK_CONTROL);
+        EXPECT_EQ(Run(), kWidth) << "others may depend on it";
+    };
+    screen.TypeText(L"64");
+    screen.TypeKey(VK_BACKSPACE);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(Run(), kWidth);
+    press('Z');
+    EXPECT_EQ(TextOf(kWidth), L"1024");
+    press('Y');
+    EXPECT_EQ(TextOf(kWidth), L"6");
+
+    focus_next_item(dialog, false);
+    focus_next_item(dialog, true);
+    press('Z');
+    EXPECT_EQ(TextOf(kWidth), L"6") << "nothing was typed since";
+}
+
 TEST_F(Dialogs, TellWhetherKeysTypeText)
 {
     focus_dialog_item(dialog, kWidth, 0, 0);
