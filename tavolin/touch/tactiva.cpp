@@ -22,6 +22,7 @@
 #include "tavolin/painting/painting_run.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/touch/tactiva_dialogs.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -336,10 +337,17 @@ CTactiva::CTactivaDialog* CTactiva::OpenGettingStartedIfIdle()
 
 void CTactiva::Save(canvas& document)
 {
-    if (save_document(&document))
+    if (SaveOrAskForPlace([&document] { return save_document(&document); }))
         document_was_saved(document);
-    else
+}
+
+bool CTactiva::SaveOrAskForPlace(const std::function<bool()>& save)
+{
+    bool saved = false;
+    run_event_within_memory([&] { saved = save(); });
+    if (!saved)
         AskForPlace();
+    return saved;
 }
 
 void CTactiva::AskForPlace()

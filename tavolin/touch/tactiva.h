@@ -5,6 +5,7 @@
 #include "tavolin/base/binding/event_handler.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -49,12 +50,14 @@ public:
     void MakeWayForFile(); // that comes from elsewhere: closes what asks for a picture to paint on
 
     // --- Saving
-    void Save(canvas& document); // as it is named; where that fails, the page of Save As comes up
-    void AskForPlace();          // for the current document, whose own takes no file
+    void Save(canvas& document); // as it is named
+    // Where that fails, also for lack of memory, the page of Save As comes up: false. No message is seen here.
+    bool SaveOrAskForPlace(const std::function<bool()>& save);
 
     std::wstring pending_save_path; // what the Replace dialog asks about
 
 private:
+    void AskForPlace(); // for the current document, whose own takes no file
     void StartShellProtocol();
     void Activate();
     void Resume();

@@ -60,13 +60,11 @@ void save_to(canvas& document, const std::wstring& path)
         format.eps = eps_options();
         format.file = {}; // whoever replaces it has agreed
         document.from_file = true;
-        saved = save_document(&document);
+        saved = get_tactiva().SaveOrAskForPlace([&document] { return save_document(&document); });
         former.returns = !saved;
     }
     if (saved)
         document_was_saved(document);
-    else
-        get_tactiva().AskForPlace();
 }
 
 } // namespace

@@ -63,11 +63,11 @@ bool confirm_close_document(canvas& document)
         return true;
     switch (ask_save_changes(document)) {
     case Answer::Yes:
-        if (touch_mode_is_on())
+        if (touch_mode_is_on()) {
             EnsureDocumentLocation(document);
-        if (!save_closing_document(document)) {
-            if (touch_mode_is_on())
-                get_tactiva().AskForPlace();
+            if (!get_tactiva().SaveOrAskForPlace([&document] { return save_closing_document(document); }))
+                return false;
+        } else if (!save_closing_document(document)) {
             return false;
         }
         mark_document_modified(&document, false);

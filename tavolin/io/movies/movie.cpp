@@ -28,6 +28,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/chosen_layers.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/undo/undo_suspension.h"
 #include "tavolin/upcalls/ended_pictures.h"
@@ -139,10 +140,12 @@ void show_neighbours(movie& shown)
 
 void show_strip(movie& shown)
 {
-    movie_update_current_thumbnail(shown);
-    show_neighbours(shown);
-    if (&shown == current_movie())
-        movie_window_refresh();
+    show_within_memory([&shown] {
+        movie_update_current_thumbnail(shown);
+        show_neighbours(shown);
+        if (&shown == current_movie())
+            movie_window_refresh();
+    });
 }
 
 // Relief and wet paint have become part of the frame that they belong to.
@@ -153,9 +156,11 @@ void drop_other_planes(canvas& document)
          {&document.depth_plane, &document.digital_wet_plane, &document.digital_wet_plane2})
         if (database_ref_is_valid(*plane))
             dispose_database_ref(*plane);
-    for_each_layer_in(document, [&](const cruiser& item) {
-        if (is_thick(item))
-            ensure_impasto_depth_database(&document); // without it theirs does not show
+    show_within_memory([&document] {
+        for_each_layer_in(document, [&document](const cruiser& item) {
+            if (is_thick(item))
+                ensure_impasto_depth_database(&document); // without it theirs does not show
+        });
     });
 }
 
@@ -207,7 +212,7 @@ void show_selection_of_frame(canvas& document)
 
 void show_other_picture(canvas& document)
 {
-    show_selection_of_frame(document);
+    show_within_memory([&document] { show_selection_of_frame(document); });
     if (document.thumbnails)
         thumbnail_cache_clear_all(*document.thumbnails);
     document.clone_document_stale = true;

@@ -31,10 +31,12 @@
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_transport.h"
 #include "tavolin/touch/tactiva_dialogs.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/views/closing_question.h"
 #include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/dialogs/dialog_fixture.h"
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/failing_memory.h"
 #include "tests/tavolin/io/movie_fixture.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
@@ -297,6 +299,24 @@ TEST_F(MoviesOnScreen, AreOnlyLookedAtWhilePlaying)
     EXPECT_EQ(Pixel(5, 5) & 0xFFFFFF, 0x112233u);
     EXPECT_EQ(Pixel(200, 100) & 0xFFFFFF, 0xFFFFFFu) << "the stroke is on its layer alone";
     EXPECT_EQ(document->history.undo.size(), steps);
+}
+
+TEST_F(MoviesOnScreen, ShowTheFrameThatIsPaintedWhereMemoryRunsOut)
+{
+    ASSERT_TRUE(movie_go_to_frame(shown, 1, true));
+    fill_picture_rect(document, {0, 0, 20, 20}, 0x112233, true, false);
+    document->modified = true;
+    const auto turn = [this] {
+        try {
+            movie_go_to_frame(shown, 1 - shown->current_frame);
+        } catch (const std::bad_alloc&) { // which the command tells
+        }
+    };
+    try_without_memory(turn, [this] {
+        screen.RunUntilIdle();
+        EXPECT_EQ(Shown(10, 10) & 0xFFFFFF, shown->current_frame == 0 ? 0xFFFFFFu : 0x112233u);
+    });
+    memory_ran_out() = false;
 }
 
 TEST_F(MoviesOnScreen, AreMadeOfNumberedPicturesAsTheyLook)

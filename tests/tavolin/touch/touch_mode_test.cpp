@@ -15,6 +15,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/touch/tactiva_dialogs.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -24,6 +25,7 @@
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/document/every_layer.h"
+#include "tests/tavolin/failing_memory.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <cstdlib>
@@ -120,6 +122,15 @@ struct TouchSaving : DocumentOnScreen {
         dialog.HandleResult("idSave");
         dialog.UnloadLayout();
     }
+    // Whether the page of Save As has come up. It closes again.
+    bool AsksForPlace()
+    {
+        screen.Advance(1);
+        screen.RunUntilIdle();
+        const bool has_page = menu_bar_is_modal();
+        get_tactiva().CloseDialog();
+        return has_page;
+    }
 
     const std::string home = std::getenv("HOME") ? std::getenv("HOME") : "";
     ScratchFolder folder;
@@ -155,34 +166,47 @@ TEST_F(TouchSaving, HidesNoPicture)
 TEST_F(TouchSaving, AsksForAnotherPlaceOnItsOwnPage)
 {
     folder.Shipped("Framework/Dialogs/File Save Dialog.xml", "<daubery-ui><palette/></daubery-ui>");
-    const auto asks = [this] {
-        screen.Advance(1);
-        screen.RunUntilIdle();
-        const bool has_page = menu_bar_is_modal();
-        get_tactiva().CloseDialog();
-        return has_page;
-    };
     const uint32_t painted = 0x112233;
     document->pixels->pb_put(3, 3, 1, &painted);
     SaveAs(std::wstring(200, L'\x00E4')); // more bytes than a name may have
-    EXPECT_TRUE(asks());
+    EXPECT_TRUE(AsksForPlace());
     EXPECT_STREQ(document->file_name.GetUTF8(), "Bird.jpg") << "a name that no file can have";
 
     fs::rename(folder.path / "Pictures/Trips", folder.path / "Away");
     touch_save_command();
-    EXPECT_TRUE(asks());
+    EXPECT_TRUE(AsksForPlace());
     get_tactiva().pending_save_path = (folder.path / "Pictures/Bird.rif").wstring();
     CReplaceDialog(get_tactiva()).HandleResult("idCancel");
     EXPECT_EQ(DataBinding::find_source<std::wstring>("save-file-path")->GetValue(),
               (folder.path / "Pictures/").wstring());
-    EXPECT_TRUE(asks());
+    EXPECT_TRUE(AsksForPlace());
     mark_document_modified(document, true);
     EXPECT_FALSE(confirm_close_document(*document));
-    EXPECT_TRUE(asks());
+    EXPECT_TRUE(AsksForPlace());
     fs::rename(folder.path / "Away", folder.path / "Pictures/Trips");
     EXPECT_TRUE(confirm_close_document(*document));
-    EXPECT_FALSE(asks());
+    EXPECT_FALSE(AsksForPlace());
     EXPECT_TRUE(fs::exists(folder.path / "Pictures/Trips/Bird.rif"));
+}
+
+TEST_F(TouchSaving, AsksForAnotherPlaceWhereMemoryRunsOut)
+{
+    folder.Shipped("Framework/Dialogs/File Save Dialog.xml", "<daubery-ui><palette/></daubery-ui>");
+    document->SetFileName("Bird.png");
+    SetFormatFromName(*document);
+    const fs::path file = folder.path / "Pictures/Trips/Bird.png";
+    const auto save = [this] {
+        try {
+            get_tactiva().Save(*document);
+        } catch (const std::bad_alloc&) { // when it was saved
+        }
+    };
+    try_without_memory(save, [&] {
+        const bool asks = AsksForPlace();
+        EXPECT_TRUE(asks || fs::exists(file)) << "no message is seen there";
+        fs::remove(file);
+    });
+    memory_ran_out() = false;
 }
 
 TEST_F(TouchSaving, ReplacesAFileThatHeldMoreOnceThePainterAgrees)
