@@ -80,9 +80,11 @@ bool jitter_rgbcolor(BrushCMPMessage message, const BrushTrackingState*, uint32_
         return false;
     if (message == BrushCMPMessage::IsActive || !is_jittered())
         return is_jittered();
-    *color = pack_pixel(0, byte_of(jittered(red_of(*color), variant().h_jitter)),
-                        byte_of(jittered(green_of(*color), variant().s_jitter)),
-                        byte_of(jittered(blue_of(*color), variant().v_jitter)));
+    // One after the other: compilers take arguments in either order, and recorded strokes would have other colours.
+    const Fixed red = jittered(red_of(*color), variant().h_jitter);
+    const Fixed green = jittered(green_of(*color), variant().s_jitter);
+    const Fixed blue = jittered(blue_of(*color), variant().v_jitter);
+    *color = pack_pixel(0, byte_of(red), byte_of(green), byte_of(blue));
     return true;
 }
 

@@ -145,8 +145,10 @@ Surface pebbles(uint32_t seed, int size)
     std::mt19937 random(seed);
     std::uniform_real_distribution<double> place(0, cell);
     std::vector<std::pair<double, double>> centres;
-    for (int i = 0; i < cells * cells; ++i)
-        centres.emplace_back(i % cells * cell + place(random), i / cells * cell + place(random));
+    for (int i = 0; i < cells * cells; ++i) {
+        const double down = place(random), across = place(random); // in this order with every compiler
+        centres.emplace_back(i % cells * cell + across, i / cells * cell + down);
+    }
     const Surface surface = from_function([&](int h, int v) {
         double nearest = side, second = side;
         const int column = int(h / cell), row = int(v / cell);

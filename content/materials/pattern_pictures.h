@@ -360,7 +360,8 @@ inline void paint_meadow(TilePainter& tile)
     for (int i = 0; i < 16; ++i) {
         const float x = (float(i % 4) + between(random, 0.1f, 0.9f)) * float(tile.width) / 4;
         const float y = (float(i / 4) + between(random, 0.1f, 0.9f)) * float(tile.height) / 4;
-        tile.Scatter(draw_blossom, x, y, between(random, 20, 36), random());
+        const uint32_t seed = uint32_t(random()); // before the size with every compiler
+        tile.Scatter(draw_blossom, x, y, between(random, 20, 36), seed);
     }
 }
 
@@ -373,7 +374,8 @@ inline void paint_fallen_leaves(TilePainter& tile)
         const int place = i * 89 % leaves; // neighbours do not lie on each other in a row
         const float x = (float(place % across) + between(random, 0, 1)) * float(tile.width) / across;
         const float y = (float(place / across) + between(random, 0, 1)) * float(tile.height) / across;
-        tile.Scatter(draw_leaf, x, y, between(random, 44, 66), random());
+        const uint32_t seed = uint32_t(random()); // before the size with every compiler
+        tile.Scatter(draw_leaf, x, y, between(random, 44, 66), seed);
     }
 }
 

@@ -1,3 +1,4 @@
+#include "bristlon/engine/color_variability.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/shared/random.h"
 #include "bristlon/store/methods.h"
@@ -128,6 +129,25 @@ TEST(Stroke, IsTheSameWhereverTheLayerBegins)
         }
         EXPECT_EQ(painted[0], painted[1]) << int(brush.dab_type) << " " << int(brush.pen_type);
     }
+}
+
+// Recorded strokes bring the number that they begin with.
+TEST(Stroke, VariesRedFirstWithEveryCompiler)
+{
+    SmallHost host(100, 80);
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.h_jitter = 0.4f;
+    const auto red = [&] {
+        host.Use(brush);
+        random_seed(7);
+        uint32_t color = 0x808080;
+        bristlon::jitter_rgbcolor(BrushCMPMessage::Vary, nullptr, &color);
+        return color >> 16;
+    };
+    const uint32_t alone = red();
+    EXPECT_NE(alone, 0x80u);
+    brush.s_jitter = brush.v_jitter = 0.4f;
+    EXPECT_EQ(red(), alone);
 }
 
 TEST(Stroke, ReachesBeyondThePictureWithoutHarm)

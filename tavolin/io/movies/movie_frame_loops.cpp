@@ -50,8 +50,10 @@ public:
     {
         const MovieGrain& grain = chosen_grain();
         const PaperRecord& paper = get_current_paper();
-        if (grain.mode == MovieGrain::Random)
-            Place(Chance(paper.width), Chance(paper.height));
+        if (grain.mode == MovieGrain::Random) {
+            const int v = Chance(paper.height), h = Chance(paper.width); // in this order with every compiler
+            Place(h, v);
+        }
         if (grain.mode == MovieGrain::Linear)
             Place(paper.frame_h + grain.step_h, paper.frame_v + grain.step_v);
     }
