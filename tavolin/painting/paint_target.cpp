@@ -47,7 +47,9 @@
 #include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace
@@ -342,6 +344,34 @@ bool has_paint_near(const picture& target, Point place, int reach)
            shrink_to_content(target.digital_wet_plane, area, 0xFFFFFFFF);
 }
 
+// Of those that have some equally near, the first.
+picture* nearest_paint(std::vector<picture*> targets, Point place)
+{
+    const auto with_paint = [&](int reach) {
+        std::vector<picture*> found;
+        std::ranges::copy_if(targets, std::back_inserter(found),
+                             [&](const picture* target) { return has_paint_near(*target, place, reach); });
+        return found;
+    };
+    constexpr int finger = 4;
+    for (int reach = finger; reach < 0x8000; reach *= 2) {
+        std::vector<picture*> found = with_paint(reach);
+        if (found.empty())
+            continue;
+        int without_paint = reach / 2;
+        for (int step = reach / 4; step >= finger / 2 && found.size() > 1; step /= 2) {
+            targets = std::move(found);
+            found = with_paint(without_paint + step);
+            if (found.empty()) {
+                found = targets;
+                without_paint += step;
+            }
+        }
+        return found.front();
+    }
+    return nullptr;
+}
+
 // No stroke ever went into a group by itself: all that it shows counts, from the top.
 void add_paint_in_group(const cruiser_group& group, const BrushVariant& brush, std::vector<picture*>& found)
 {
@@ -443,11 +473,10 @@ cruiser* layer_under_finger(canvas& document, Point press)
             reached.push_back(static_cast<layer*>(chosen));
         reached.insert(reached.end(), above.begin(), above.end());
     }
-    for (int reach = 4; reach < 0x8000; reach *= 2)
-        for (picture* const target : reached)
-            if (has_paint_near(*target, press, reach))
-                return target == &document ? nullptr : target;
-    return chosen;
+    picture* const target = nearest_paint(std::move(reached), press);
+    if (!target)
+        return chosen;
+    return target == &document ? nullptr : target;
 }
 
 std::optional<ChosenLayers> left_by_finger; // for one stroke

@@ -416,6 +416,27 @@ TEST_F(TouchOnScreen, ErasersReachASketchOverBlankPaperFromBesideIt)
     EXPECT_NE(pixel >> 24, 0u);
 }
 
+TEST_F(TouchOnScreen, ErasersReachTheNearestPaint)
+{
+    layer* const figure = AddLayer();
+    figure->opacity = 0xFFFF;
+    figure->masking_on = true;
+    const Rect on_canvas = {100, 100, 300, 110}, on_layer = {100, 210, 300, 300};
+    fill_picture_rect(document, on_canvas, 0, true, false);
+    fill_picture_rect(figure, moved_rect(on_layer, -figure->origin_h, -figure->origin_v), 0, true, false);
+    include_layer_content(*figure);
+    Use(PlainEraser());
+    const auto expect_erased = [this](int16_t from, int16_t to) {
+        unselect_all_layers(document);
+        set_current_layer(document, nullptr); // as other programs' files open
+        Drag({200, from}, {200, to});
+        screen.RunUntilIdle();
+        EXPECT_GT(Shown(to, 200) & 0xFF, 0xC0u) << to;
+    };
+    expect_erased(165, 250);
+    expect_erased(155, 105);
+}
+
 // But what line art encloses is colored below it.
 TEST_F(TouchOnScreen, StrokesAreSeenOnPaintAboveTheCanvas)
 {
