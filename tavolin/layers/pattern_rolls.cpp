@@ -9,6 +9,7 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/pixels/quad_mapping.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/thumbnail_cache.h"
@@ -22,6 +23,7 @@
 #include <memory>
 #include <new>
 #include <optional>
+#include <span>
 #include <vector>
 
 using bristlon::place_in_pattern;
@@ -261,32 +263,60 @@ std::vector<Point> ways_to_repeats(const canvas& document, const Rect& area)
     return ways;
 }
 
+// Sides of a quad that lay on opposite edges of the tile may meet again, as when it was skewed. Then repeats share the
+// pixels between them, and none lies upon another.
+bool sides_meet(const QuadMapping& quad, int v, int h, std::span<const Point> ways)
+{
+    constexpr float rounding = 0.01f;
+    float covered = 0;
+    for (const Point way : ways)
+        covered += quad.Find({h + way.h + 0.5, v + way.v + 0.5}, 1).coverage;
+    return covered < 1 + rounding;
+}
+
+// More opaque, so that paint which is laid on it hides nothing of it.
+uint32_t beside_paint(uint32_t below, uint32_t paint)
+{
+    const uint32_t opacity = std::min((255 - (below >> 24)) * 255 / (paint >> 24), 255u);
+    return (below & 0xFFFFFF) | (255 - opacity) << 24;
+}
+
 // Into the tile's own place in the layer.
-void lay_repeats(const canvas& document, layer& painted)
+void lay_repeats(const canvas& document, layer& painted, const transform_quad& quad)
 {
     const Rect held = PaintedCells::extent_of(painted);
     const std::vector<Point> ways = ways_to_repeats(document, held);
-    const auto lay = painted.composite_method == dye_method ? lay_dye_on_dye : lay_paint_on_clear;
+    const QuadMapping mapping(quad);
+    const bool is_dye = painted.composite_method == dye_method;
+    const auto lay = is_dye ? lay_dye_on_dye : lay_paint_on_clear;
+    const auto is_partly_clear = [](uint32_t pixel) { return pixel >= 0x01000000 && pixel < clear_pixel; };
     const bool has_relief = database_ref_is_valid(painted.depth_plane);
+    const uint32_t flat = has_relief ? painted.depth_plane->GetConstValue() : 0;
     const size_t width = size_t(document.width);
     std::vector<uint32_t> colours(width), relief(width), part(width), part_relief(width);
     for (int v = 0; v < document.height; ++v) {
         std::ranges::fill(colours, clear_pixel);
-        if (has_relief)
-            std::ranges::fill(relief, painted.depth_plane->GetConstValue());
-        for (const Point way : ways) {
+        std::ranges::fill(relief, flat);
+        for (const Point& way : ways) {
             const int first = std::max(held.left - way.h, 0), end = std::min<int>(held.right - way.h, document.width);
             if (v + way.v < held.top || v + way.v >= held.bottom || first >= end)
                 continue;
             const int row = v + way.v - held.top, column = first + way.h - held.left, count = end - first;
             painted.pixels->pb_get(row, column, count, part.data());
+            if (has_relief)
+                painted.depth_plane->pb_get(row, column, count, part_relief.data());
+            for (int i = 0; i < count; ++i) {
+                const uint32_t paint = part[size_t(i)], height = part_relief[size_t(i)];
+                if (paint >= clear_pixel)
+                    continue;
+                uint32_t &below = colours[size_t(first + i)], &height_below = relief[size_t(first + i)];
+                const bool meets = is_partly_clear(below) && is_partly_clear(paint) &&
+                                   sides_meet(mapping, v, first + i, {ways.data(), &way + 1});
+                if (meets && !is_dye)
+                    below = beside_paint(below, paint);
+                height_below = meets ? height_below + height - flat : height;
+            }
             lay(&colours[size_t(first)], part.data(), count, 0xFFFF);
-            if (!has_relief)
-                continue;
-            painted.depth_plane->pb_get(row, column, count, part_relief.data());
-            for (int i = 0; i < count; ++i)
-                if (part[size_t(i)] < clear_pixel)
-                    relief[size_t(first + i)] = part_relief[size_t(i)];
         }
         painted.pixels->pb_put(v - held.top, -held.left, document.width, colours.data());
         if (has_relief)
@@ -296,7 +326,7 @@ void lay_repeats(const canvas& document, layer& painted)
 
 } // namespace
 
-bool bring_into_tile(canvas& document, layer& painted)
+bool bring_into_tile(canvas& document, layer& painted, const transform_quad& quad)
 {
     const Rect whole = document.Whole(), held = PaintedCells::extent_of(painted);
     if (lies_in(fitted_bounds(painted, document), whole))
@@ -304,7 +334,7 @@ bool bring_into_tile(canvas& document, layer& painted)
     const UndoRecordingPause pause; // no step knows the layer yet
     if (!lies_in(whole, held) && !set_layer_area(painted, united_rects(held, whole)))
         return false;
-    lay_repeats(document, painted);
+    lay_repeats(document, painted, quad);
     if (!set_layer_area(painted, whole))
         return false;
     fit_new_layer(document, painted);

@@ -307,7 +307,7 @@ void FreeTransform::MoveSelection(const transform_quad& quad) const
                        {moved->origin_v, moved->origin_h},
                        clear_pixel},
                       pulled);
-    if (!moved || (m_of_tile && !bring_into_tile(m_document, *moved))) {
+    if (!moved || (m_of_tile && !bring_into_tile(m_document, *moved, quad))) {
         clear_selection(&m_document);
         return;
     }
@@ -331,7 +331,7 @@ bool FreeTransform::ApplyToWholeLayer(const transform_quad& quad) const
 {
     OwnedCruiser<layer> made(reshaped_layer(m_document, static_cast<layer&>(m_target), quad));
     const bool was_in_tile = common_rect(m_area, m_document.Whole()) == m_area; // a larger picture would be cut off
-    if (!made || (m_of_tile && was_in_tile && !m_target.layer_mask && !bring_into_tile(m_document, *made)))
+    if (!made || (m_of_tile && was_in_tile && !m_target.layer_mask && !bring_into_tile(m_document, *made, quad)))
         return false;
     prepare_undo_layers(undo_name, &m_document);
     const bool has_room = has_room_all_over(m_document, static_cast<layer&>(m_target));
@@ -347,7 +347,7 @@ bool FreeTransform::ApplyToLayer(const transform_quad& quad) const
     auto& target = static_cast<layer&>(m_target);
     const Rect pulled = within_picture_size(quad_bounds(quad));
     OwnedCruiser<layer> piece(NewPiece(pulled));
-    if (!piece || !Render(quad, *piece, pulled, 1) || (m_of_tile && !bring_into_tile(m_document, *piece)))
+    if (!piece || !Render(quad, *piece, pulled, 1) || (m_of_tile && !bring_into_tile(m_document, *piece, quad)))
         return false;
     const Rect kept = m_repeats ? common_rect(target.bounds, m_document.Whole()) : target.bounds;
     OwnedCruiser<layer> made(reshaped_layer(m_document, target, quad_init_from_rect(kept),
@@ -376,7 +376,7 @@ bool FreeTransform::ApplyToDocument(const transform_quad& quad) const
     const Rect pulled = PulledTo(quad);
     OwnedCruiser<layer> piece(is_empty_rect(pulled) ? nullptr : NewPiece(pulled));
     if (!is_empty_rect(pulled) &&
-        (!piece || !Render(quad, *piece, pulled, 1) || (m_of_tile && !bring_into_tile(m_document, *piece))))
+        (!piece || !Render(quad, *piece, pulled, 1) || (m_of_tile && !bring_into_tile(m_document, *piece, quad))))
         return false;
     prepare_undo_with_selection(&m_document, nullptr, undo_name);
     if (!m_keeps_source)

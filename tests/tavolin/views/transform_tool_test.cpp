@@ -378,6 +378,28 @@ TEST_F(TransformTool, BringsInWhatIsWiderThanThePattern)
         EXPECT_EQ(Shown(h, 120) & 0xFFFFFF, white) << h;
 }
 
+TEST_F(TransformTool, LeavesNoGapWhereSidesOfASkewedPatternMeet)
+{
+    document->wrap_on = true;
+    layer* const object = new_layer_in_rect(document, document->Whole(), {.with_undo = false});
+    for (const bool on_layer : {true, false}) {
+        set_current_layer(document, on_layer ? object : nullptr);
+        picture& target = on_layer ? static_cast<picture&>(*object) : *document;
+        fill_picture_rect(&target, moved_rect(document->Whole(), -target.origin_h, -target.origin_v), red, true, false);
+        new_tool(ToolKind::Brush);
+        new_tool(ToolKind::Transform);
+        transform_quad skewed = Tool().Quad();
+        skewed.corners[0].x = 70;
+        skewed.corners[1].x += 70;
+        Tool().ShowQuad(skewed);
+        commit_transform();
+        screen.RunUntilIdle();
+        for (int h = 0; h < document->width; ++h)
+            ASSERT_EQ(Shown(h, 120) & 0xFFFFFF, red) << h << (on_layer ? ", layer" : ", canvas");
+        object->flags |= cruiser_flag::hidden;
+    }
+}
+
 TEST_F(TransformTool, MakesPixelsInScriptsOnlyOfWhatTheyTransform)
 {
     new_tool(ToolKind::Brush);
