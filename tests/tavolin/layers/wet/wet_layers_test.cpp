@@ -106,7 +106,11 @@ protected:
     {
         Use(WaterColorBrush());
         ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
-        Stroke({At(100, 100), At(140, 110), At(200, 120)});
+        stroke_begin_at(At(100, 100));
+        stroke_state().last_flow_ticks = UINT32_MAX - 1; // on slow computers it would flow meanwhile
+        stroke_continue_to(At(140, 110));
+        stroke_continue_to(At(200, 120));
+        stroke_finish();
     }
 
     static std::vector<uint32_t> Words(const layer& source, const picture_database& database)
