@@ -15,9 +15,9 @@ POINT newest_place()
     return message_point(LPARAM(GetMessagePos()));
 }
 
-int half_a_line()
+int half_a_line_or(int metric)
 {
-    return theme::scaled(theme::menu_item_height) / 2;
+    return std::max(GetSystemMetrics(metric), theme::scaled(theme::menu_item_height) / 2);
 }
 } // namespace
 
@@ -26,14 +26,16 @@ OpeningClick::OpeningClick() : m_place(newest_place()), m_time(GetMessageTime())
 bool OpeningClick::IsNear(int reach) const
 {
     const POINT now = newest_place();
-    reach = std::max(reach, half_a_line());
     return std::abs(now.x - m_place.x) <= reach && std::abs(now.y - m_place.y) <= reach;
 }
 
 bool OpeningClick::Press()
 {
     if (!tip_bounced()) {
-        m_lasts &= GetMessageTime() - m_time <= GetDoubleClickTime() && IsNear(GetSystemMetrics(SM_CXDOUBLECLK));
+        constexpr uint32_t quick = 250; // milliseconds; then hands may have gone to the next line
+        const uint32_t lifted = GetMessageTime() - m_time;
+        const int reach = lifted <= quick ? half_a_line_or(SM_CXDOUBLECLK) : GetSystemMetrics(SM_CXDRAG);
+        m_lasts &= lifted <= GetDoubleClickTime() && IsNear(reach);
         m_place = newest_place();
     }
     return m_lasts;
@@ -41,7 +43,7 @@ bool OpeningClick::Press()
 
 bool OpeningClick::Release()
 {
-    const bool was_dragged = !IsNear(GetSystemMetrics(SM_CXDRAG));
+    const bool was_dragged = !IsNear(half_a_line_or(SM_CXDRAG));
     m_place = newest_place();
     m_time = GetMessageTime(); // slow hands hold each click for long
     return !m_lasts || was_dragged;

@@ -131,6 +131,30 @@ TEST_F(Controls, AComboBoxStaysOpenAfterAClickThatSlipsIntoItsList)
     EXPECT_EQ(SendMessage(combo, CB_GETCURSEL, 0, 0), 1);
 }
 
+TEST_F(Controls, AQuickHandChoosesTheLineNextToTheFieldThatItClicked)
+{
+    const HWND combo = Make(L"ComboBox", 5, {0, 0, 100, 200}, CBS_DROPDOWNLIST | CBS_HASSTRINGS);
+    SendMessage(combo, CB_ADDSTRING, 0, LPARAM(L"Oil"));
+    RECT closed;
+    GetWindowRect(combo, &closed);
+    const int line = closed.bottom - closed.top;
+    const auto choose = [&](PenDevice device, double from, double to) {
+        SendMessage(combo, CB_SETCURSEL, WPARAM(CB_ERR), 0);
+        screen.Advance(1000);
+        for (const double y : {from, to}) {
+            for (const bool down : {true, false}) {
+                screen.Pen({.x = 20, .y = line + y, .device = device, .down = down});
+                screen.Advance(down ? 80 : 300);
+            }
+        }
+        screen.RunUntilIdle();
+        return SendMessage(combo, CB_GETCURSEL, 0, 0);
+    };
+    EXPECT_EQ(choose(PenDevice::Mouse, -4, 6), 0);
+    EXPECT_EQ(choose(PenDevice::Pen, -4, 6), 0);
+    EXPECT_EQ(choose(PenDevice::Touch, -10, 10), 0);
+}
+
 TEST_F(Controls, OneRadioButtonOfAGroupIsChosen)
 {
     const HWND first = Make(L"Button", 1, {0, 0, 90, 20}, BS_AUTORADIOBUTTON | WS_GROUP);
