@@ -20,6 +20,7 @@
 #include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 #include <new>
 #include <optional>
@@ -263,14 +264,26 @@ std::vector<Point> ways_to_repeats(const canvas& document, const Rect& area)
     return ways;
 }
 
-// Sides of a quad that lay on opposite edges of the tile may meet again, as when it was skewed. Then repeats share the
-// pixels between them, and none lies upon another.
+// Sides of a quad that lay on opposite edges of the tile may meet again, as when it was skewed. Upright and
+// level ones lie between pixels.
+bool has_slanted_seam(const canvas& document, const transform_quad& quad)
+{
+    const auto in_tile = [&](quad_point corner) {
+        return place_in_pattern(document, int(std::lround(corner.x)), int(std::lround(corner.y)));
+    };
+    const auto is_slanted = [](quad_point side) { return side.x != 0 && side.y != 0; };
+    const quad_point start = quad.corners[0], across = quad.corners[1] - start, down = quad.corners[3] - start;
+    return (is_slanted(down) && in_tile(start) == in_tile(start + across)) ||
+           (is_slanted(across) && in_tile(start) == in_tile(start + down));
+}
+
+// There repeats share the pixels between them, and none lies upon another.
 bool sides_meet(const QuadMapping& quad, int v, int h, std::span<const Point> ways)
 {
     constexpr float rounding = 0.01f;
     float covered = 0;
-    for (const Point way : ways)
-        covered += quad.Find({h + way.h + 0.5, v + way.v + 0.5}, 1).coverage;
+    for (auto way = ways.rbegin(); way != ways.rend() && covered < 1 + rounding; ++way)
+        covered += quad.Find({h + way->h + 0.5, v + way->v + 0.5}, 1).coverage;
     return covered < 1 + rounding;
 }
 
@@ -287,6 +300,7 @@ void lay_repeats(const canvas& document, layer& painted, const transform_quad& q
     const Rect held = PaintedCells::extent_of(painted);
     const std::vector<Point> ways = ways_to_repeats(document, held);
     const QuadMapping mapping(quad);
+    const bool has_seam = has_slanted_seam(document, quad);
     const bool is_dye = painted.composite_method == dye_method;
     const auto lay = is_dye ? lay_dye_on_dye : lay_paint_on_clear;
     const auto is_partly_clear = [](uint32_t pixel) { return pixel >= 0x01000000 && pixel < clear_pixel; };
@@ -310,7 +324,7 @@ void lay_repeats(const canvas& document, layer& painted, const transform_quad& q
                 if (paint >= clear_pixel)
                     continue;
                 uint32_t &below = colours[size_t(first + i)], &height_below = relief[size_t(first + i)];
-                const bool meets = is_partly_clear(below) && is_partly_clear(paint) &&
+                const bool meets = has_seam && is_partly_clear(below) && is_partly_clear(paint) &&
                                    sides_meet(mapping, v, first + i, {ways.data(), &way + 1});
                 if (meets && !is_dye)
                     below = beside_paint(below, paint);
