@@ -4,6 +4,7 @@
 #include "platform/drawing/control_parts.h"
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/port_scopes.h"
+#include "platform/windows/input.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/toolbox/number_labels.h"
 
@@ -190,7 +191,8 @@ void DialogSlider::HoldArrow(Arrow arrow, Point place)
             Take(Fixed(std::clamp<int64_t>(m_value + step, m_range.minimum, m_range.maximum)));
         last_step = TickCount();
     };
-    take_step();
+    if (!tip_bounced())
+        take_step();
     for (;;) {
         const uint32_t passed = TickCount() - last_step;
         const MouseWait what = wait_click_drag_or_hold(place, passed < wait ? wait - passed : 0);
