@@ -447,7 +447,7 @@ TEST_F(TouchOnScreen, StrokesAreSeenOnPaintAboveTheCanvas)
     const auto shows_stroke = [this](int h, int v) {
         unselect_all_layers(document);
         set_current_layer(document, nullptr); // as other programs' files open
-        Drag({v, h}, {v, h + 100});
+        Drag({int16_t(v), int16_t(h)}, {int16_t(v), int16_t(h + 100)});
         screen.RunUntilIdle();
         const bool is_seen = (Shown(h + 80, v) & 0xFFFFFF) == 0;
         undo_last(false);
