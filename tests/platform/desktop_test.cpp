@@ -104,14 +104,26 @@ struct Desktop : testing::Test {
         XFree(all);
         return found;
     }
+
+    void Show() const
+    {
+        screen_back_end().ShowDesktop(true);
+        EXPECT_TRUE(Until([this] { return ProgramsWindow(); }));
+    }
+
+    void ShowWithKeyboard() const
+    {
+        Show();
+        XSetInputFocus(elsewhere, ProgramsWindow(), RevertToPointerRoot, CurrentTime);
+        XSync(elsewhere, False);
+    }
 };
 } // namespace
 
 TEST_F(Desktop, ADragThatLeavesTheWindowGoesOn)
 {
     InProgram([this] {
-        screen_back_end().ShowDesktop(true);
-        ASSERT_TRUE(Until([this] { return ProgramsWindow(); }));
+        Show();
         // As some window managers do. What others ask for comes here, too, while a button is down.
         unsigned char crossing[XIMaskLen(XI_LASTEVENT)]{};
         XISetMask(crossing, XI_Enter);
@@ -145,8 +157,7 @@ TEST_F(Desktop, ADragThatLeavesTheWindowGoesOn)
 TEST_F(Desktop, ModifiersCountThatNobodyHolds)
 {
     InProgram([this] {
-        screen_back_end().ShowDesktop(true);
-        ASSERT_TRUE(Until([this] { return ProgramsWindow(); }));
+        Show();
         for (const auto& [key, modifier] :
              {std::pair{VK_SHIFT, ShiftMask}, {VK_CONTROL, ControlMask}, {VK_MENU, Mod1Mask}})
             for (const bool counts : {true, false}) {
@@ -162,10 +173,7 @@ TEST_F(Desktop, ModifiersCountThatNobodyHolds)
 TEST_F(Desktop, AShortcutOfTheDesktopLeavesNoModifierBehind)
 {
     InProgram([this] {
-        screen_back_end().ShowDesktop(true);
-        ASSERT_TRUE(Until([this] { return ProgramsWindow(); }));
-        XSetInputFocus(elsewhere, ProgramsWindow(), RevertToPointerRoot, CurrentTime);
-        XSync(elsewhere, False);
+        ShowWithKeyboard();
         const auto point_to = [](int x) {
             Xdotool({"mousemove", std::to_string(x), "300"});
             EXPECT_TRUE(Until([x] { return screen_pointer().x == x; }));
@@ -194,10 +202,7 @@ TEST_F(Desktop, AShortcutOfTheDesktopLeavesNoModifierBehind)
 TEST_F(Desktop, InputMethodsKeepTheFocusUntilTheyHaveGivenKeysBack)
 {
     InProgram([this] {
-        screen_back_end().ShowDesktop(true);
-        ASSERT_TRUE(Until([this] { return ProgramsWindow(); }));
-        XSetInputFocus(elsewhere, ProgramsWindow(), RevertToPointerRoot, CurrentTime);
-        XSync(elsewhere, False);
+        ShowWithKeyboard();
         ASSERT_TRUE(Until([] {
             screen_back_end().ExpectText(true);
             return method.has_focus;
