@@ -5,6 +5,7 @@
 
 #include <X11/XKBlib.h>
 #include <X11/extensions/XInput2.h>
+#include <X11/extensions/Xrandr.h>
 #include <dlfcn.h>
 
 #include <chrono>
@@ -238,6 +239,26 @@ TEST_F(Desktop, IsAskedForAFullWindowAgainOnceThatIsShown)
             }
             return asked;
         }));
+    });
+}
+
+TEST_F(Desktop, HearsOfAMonitorThatChangesAlone)
+{
+    InProgram([this] {
+        Show();
+        EXPECT_TRUE(Until([] { return screen_monitors().front().bounds.right == 800; }));
+        const Window root = DefaultRootWindow(elsewhere);
+        XRRScreenResources* const screen = XRRGetScreenResources(elsewhere, root);
+        XRRModeInfo low{};
+        char name[] = "low";
+        low.name = name;
+        low.nameLength = 3;
+        low.width = 640;
+        low.height = 480;
+        const RRMode mode = XRRCreateMode(elsewhere, root, &low);
+        XRRAddOutputMode(elsewhere, screen->outputs[0], mode);
+        XRRSetCrtcConfig(elsewhere, screen, screen->crtcs[0], CurrentTime, 0, 0, mode, RR_Rotate_0, screen->outputs, 1);
+        EXPECT_TRUE(Until([] { return screen_monitors().front().bounds.right == 640; }));
     });
 }
 

@@ -15,6 +15,7 @@
 #include "platform/windows/input.h"
 
 #include <X11/Xutil.h>
+#include <X11/extensions/Xrandr.h>
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <unistd.h>
@@ -143,6 +144,9 @@ public:
         m_size = {attributes.width, attributes.height};
         m_frame.Resize(m_size.cx, m_size.cy);
         SelectPointerEvents();
+        int first_error;
+        if (XRRQueryExtension(m_connection.display, &m_first_monitor_event, &first_error))
+            XRRSelectInput(m_connection.display, m_connection.root, RRScreenChangeNotifyMask);
     }
 
     void FetchInput() override
@@ -382,6 +386,8 @@ private:
             break;
         }
         default:
+            if (event.type == m_first_monitor_event + RRScreenChangeNotify)
+                LookAtMonitors();
             break;
         }
     }
@@ -539,6 +545,7 @@ private:
     Clipboard m_clipboard;
     FileDrops m_drops;
     int m_wake_up;
+    int m_first_monitor_event = 0;
     SIZE m_size{};
     POINT m_pointer{};
     bool m_clocks_compared = false;
