@@ -25,6 +25,7 @@
 #include <sys/mman.h>
 #include <sys/resource.h>
 
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
@@ -131,6 +132,7 @@ bool run_until_quit()
 // The program always answers 0; why it does not run stands on stderr.
 int run_program(int count, char** arguments)
 {
+    std::signal(SIGPIPE, [](int) {}); // stderr may have lost its reader; started programs don't inherit this
     rlimit space = {};
     if (getrlimit(RLIMIT_AS, &space) == 0 && space.rlim_cur != RLIM_INFINITY)
         save_address_space();
