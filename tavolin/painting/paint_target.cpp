@@ -444,7 +444,8 @@ bool hides_strokes(const canvas& document, const layer& item, Point press)
     for (const int down : {-reach, 0, reach})
         for (const int across : {-reach, 0, reach})
             hides_start = hides_start && covers_place(item, {int16_t(press.v + down), int16_t(press.h + across)});
-    return hides_start || covered_share(document, item) > much;
+    const int lines = std::min(document.width, document.height) / 32; // are no wider than twice as much
+    return hides_start || (covered_share(document, item) > much && covered_share(document, item, lines) > much / 2);
 }
 
 // Nobody can choose a layer there. Strokes are to be seen, and erasers and blenders mean the nearest paint.

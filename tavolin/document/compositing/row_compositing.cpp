@@ -337,18 +337,24 @@ void read_layer_row(const picture* source, int v, int h, int count, uint32_t* ou
     read_painted_run(*source, {v + source->origin_v, h + source->origin_h, count}, out);
 }
 
-double covered_share(const canvas& document, const layer& object)
+double covered_share(const canvas& document, const layer& object, int around)
 {
+    const auto is_covered = [&](int v, int h) {
+        constexpr uint32_t half_clear = 0x80000000;
+        uint32_t pixel = half_clear;
+        v = std::clamp(v, 0, document.height - 1);
+        h = std::clamp(h, 0, document.width - 1);
+        read_layer_row(&object, v - object.origin_v, h - object.origin_h, 1, &pixel);
+        return pixel < half_clear;
+    };
     constexpr int places = 16;
     int covered = 0;
     for (int row = 0; row < places; ++row)
         for (int column = 0; column < places; ++column) {
-            constexpr uint32_t half_clear = 0x80000000;
-            uint32_t pixel = half_clear;
             const int v = (2 * row + 1) * document.height / (2 * places);
             const int h = (2 * column + 1) * document.width / (2 * places);
-            read_layer_row(&object, v - object.origin_v, h - object.origin_h, 1, &pixel);
-            covered += pixel < half_clear;
+            covered += is_covered(v, h) && (around == 0 || (is_covered(v - around, h) && is_covered(v + around, h) &&
+                                                            is_covered(v, h - around) && is_covered(v, h + around)));
         }
     return double(covered) / (places * places);
 }

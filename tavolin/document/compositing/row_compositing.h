@@ -60,8 +60,9 @@ void composite_layer_row_shaded(canvas* document, const picture* object, int v, 
 // A picture's own row with the paint that is still wet on it, likewise.
 void read_layer_row(const picture* source, int v, int h, int count, uint32_t* out);
 
-// How much of a document a layer covers, from 0 to 1. Some places of it are enough to look at.
-double covered_share(const canvas& document, const layer& object);
+// How much of a document a layer covers, from 0 to 1. Some places of it are enough to look at. Each counts only if the
+// pixels are covered, too, that lie `around` pixels above, below, left and right of it.
+double covered_share(const canvas& document, const layer& object, int around = 0);
 
 void set_transparency_bytes(uint32_t* pixels, uint8_t value, int count);
 

@@ -457,6 +457,10 @@ TEST_F(TouchOnScreen, StrokesAreSeenOnPaintAboveTheCanvas)
         fill_picture_rect(figure, moved_rect(area, -figure->origin_h, -figure->origin_v), 0x00408020, true, false);
         include_layer_content(*figure);
     };
+    for (const int16_t left : {50, 200, 275, 350, 425, 500})
+        paint({0, left, 300, int16_t(left + 12)});
+    EXPECT_FALSE(shows_stroke(126, 150)) << "bold outlines";
+    fill_picture_rect(figure, figure->Whole(), clear_pixel, true, false);
     paint({100, 100, 102, 300});
     EXPECT_FALSE(shows_stroke(150, 101)) << "a line";
     paint({200, 100, 240, 220});
