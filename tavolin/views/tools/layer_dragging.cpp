@@ -247,20 +247,19 @@ void copy_dragged_layers(canvas* document, cruiser* picked)
         duplicate_selected_layers(*document);
 }
 
-bool give_to_document(canvas* from, canvas* target)
+void give_to_document(canvas* from, canvas* target)
 {
     cruiser* given = from->current_layer;
     if (given && given->type != CruiserType::Image && given->type != CruiserType::WaterColor) {
         message_box_by_key("Not To Other Picture");
-        return false;
+        return;
     }
     if (!given || !transfer_layer_to_document(target, given))
-        return false;
+        return;
     remove_given_layer(*from, *given);
     clear_current_layer(from, true);
     from->UpdateView();
     target->UpdateView();
-    return true;
 }
 
 // What the press takes hold of, and selects: the selected pixels, which float then, or the layer under the pointer. No
@@ -299,7 +298,7 @@ PickedLayer take_hold(canvas* document, const EventRecord& press, Point pressed,
     return picked;
 }
 
-// Whether they left their place in the document.
+// Whether they lie at another place of the document now.
 bool drag_selected_layers(canvas* document, Point pressed)
 {
     DropPlace place;
@@ -313,9 +312,9 @@ bool drag_selected_layers(canvas* document, Point pressed)
         delta = drag.Delta();
     }
     if (place == DropPlace::Portfolio)
-        return add_layer_to_portfolio(document, document->current_layer);
+        add_layer_to_portfolio(document, document->current_layer);
     if (place == DropPlace::OtherDocument)
-        return give_to_document(document, target);
+        give_to_document(document, target);
     const bool moves = delta.h || delta.v;
     if (moves)
         move_selected_layers(*document, delta.h, delta.v);
@@ -361,7 +360,7 @@ void drag_layers(canvas* document, const EventRecord& press, const LayerDragOpti
     if (!one_step)
         return;
     one_step.reset();
-    if (stays && undo_marker(*document) > before) // nobody would see the copy, exactly over the original
+    if (stays && undo_marker(*document) > before) // the copy has left, or nobody would see it over the original
         undo_newest_step(*document, false);
     if (undo_marker(*document) == before) {
         document->history.redo.swap(undone);

@@ -140,6 +140,34 @@ TEST_F(LayerDragging, ACopyComesAndGoesInOneStep)
     }
 }
 
+TEST_F(LayerDragging, ACopyForAnotherDocumentLeavesUndoAndSelectionAsTheyWere)
+{
+    const Owned<canvas> other(new_document(200, 200, "", white, false));
+    ShownPixels other_view(*other);
+    other->window = Open({100, 600, 300, 800}, kDocumentWindow);
+    other_view.Show(0x10000);
+    Settle();
+    MacSetPort(document->window);
+    Drag({50, 50}, {70, 50});
+    Drag({70, 50}, {90, 50});
+    undo_last(false);
+    for (const bool is_selection : {false, true}) {
+        SCOPED_TRACE(is_selection);
+        if (is_selection)
+            make_rectangle_selection(document.get(), {50, 50, 100, 100}, SelectionMode::Replace);
+        const size_t steps = document->history.undo.size(), undone = document->history.redo.size();
+        Drag({70, 70}, {70, 550}, false, {.copy = true});
+        EXPECT_EQ(list_count(&other->members), is_selection ? 2 : 1);
+        EXPECT_EQ(list_count(&document->members), 1);
+        EXPECT_EQ(document->current_layer, moved);
+        EXPECT_EQ(document->history.undo.size(), steps);
+        EXPECT_EQ(document->history.redo.size(), undone);
+        EXPECT_EQ(picture_has_selection(document.get()), is_selection);
+    }
+    DisposeWindow(other->window);
+    other->window = nullptr;
+}
+
 TEST_F(LayerDragging, OutsideEveryDocumentItMovesNothing)
 {
     Drag({50, 50}, {500, 50});
