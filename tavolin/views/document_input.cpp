@@ -20,6 +20,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/wet/water_color_commands.h"
 #include "tavolin/text/text_typing.h"
+#include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/selections.h"
 #include "tavolin/views/brush_creator_pad.h"
@@ -205,9 +206,14 @@ void document_key_down(const EventRecord& event)
     const uint32_t typed = event.message & 0xFF;
     if (typed == kEscapeCharacter && close_navigator())
         return;
-    if ((typed == kBackspaceCharacter || typed == kDeleteCharacter) && current_tool().DeleteKey())
+    const bool deletes = typed == kBackspaceCharacter || typed == kDeleteCharacter;
+    if ((deletes && current_tool().DeleteKey()) || text_key_down(event))
         return;
-    if (text_key_down(event) || choose_drawing_mode(event) || run_shortcut(event))
+    if (deletes && current_tool().HasPainted() && !current_tool().UsesBrush()) {
+        CommandScope::LetGo(); // what is being dragged is given up, not the layer
+        return;
+    }
+    if (choose_drawing_mode(event) || run_shortcut(event))
         return;
     const bool document_is_open = get_current_edit_area() != nullptr;
     switch (typed) {

@@ -215,6 +215,30 @@ TEST_F(InHand, DeleteTakesTheCropRectangleBeforeTheLayer)
     EXPECT_EQ(Chosen(), "between");
 }
 
+TEST_F(InHand, DeleteGivesUpWhatIsDraggedAndNotTheLayer)
+{
+    using enum ToolKind;
+    for (const ToolKind tool : {Crop, RectangularSelection, OvalSelection, Lasso, MagicWand, ShapeRectangle, ShapePen})
+        for (const char key : {kDeleteCharacter, kBackspaceCharacter}) {
+            SCOPED_TRACE(std::to_string(int(tool)) + ", key " + std::to_string(int(key)));
+            Choose("between");
+            new_tool(tool);
+            const POINT from = OnScreen(20, 20), to = OnScreen(300, 200);
+            screen.Advance(1000);
+            screen.MoveMouse(from.x, from.y);
+            screen.PressButton(VK_LBUTTON);
+            screen.MoveMouse(to.x, to.y);
+            screen.RunUntilIdle();
+            Press(key);
+            screen.MoveMouse(from.x, to.y);
+            screen.ReleaseButton(VK_LBUTTON);
+            screen.RunUntilIdle();
+            EXPECT_EQ(Chosen(), "between");
+            EXPECT_EQ(list_count(&document->members), 3);
+            EXPECT_FALSE(picture_has_selection(document));
+        }
+}
+
 TEST_F(InHand, DigitsAreForBrushesAlone)
 {
     const float before = brush_opacity();
