@@ -3,6 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_history.h"
@@ -10,6 +11,7 @@
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_looks.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 namespace
 {
@@ -67,6 +69,15 @@ bool redo_command(const ScriptCall& call)
     });
 }
 
+// Whoever plays a crop has left the layers before it, and would stay on the canvas.
+void record_undo(canvas& document)
+{
+    record_script_opcode(undo_record.opcode);
+    const undo_stack_entry* const undone = newest_redo_entry(&document);
+    if (undone && undone->kind == UndoKind::CanvasSize)
+        return_to_layers(document, ChosenLayers(document));
+}
+
 const ScriptCommands commands = {undo_command, redo_command};
 
 } // namespace
@@ -104,7 +115,7 @@ void undo_newest_step(canvas& document, bool discard)
         history.redo.splice(history.redo.begin(), step);
     show_within_memory([&] {
         if (!discard)
-            record_script_opcode(undo_record.opcode);
+            record_undo(document);
         history_changed(document);
     });
 }

@@ -129,6 +129,30 @@ TEST_F(InHand, LayersAndTheirMasksStayWhenTheCanvasChanges)
         }
 }
 
+TEST_F(InHand, ScriptsGoOnWithTheLayerAfterTheyTookACanvasCommandBack)
+{
+    for (const CanvasCommand& command : canvas_commands)
+        for (const char* const chosen : {"between", "between, its mask"})
+            for (const bool again : {false, true}) {
+                SCOPED_TRACE(std::string(command.what) + " with " + chosen + (again ? ", done again" : ""));
+                Choose("between");
+                ChooseItem(chosen == std::string("between") ? ChannelKind::Composite : ChannelKind::LayerMask);
+                const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+                recorded->live = true;
+                command.run(*document);
+                undo_last(false);
+                if (again) {
+                    redo_last();
+                    undo_last(false);
+                }
+                recorded->live = false;
+                session_finish(*recorded);
+                ASSERT_EQ(Chosen(), chosen);
+                play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+                EXPECT_EQ(Chosen(), chosen);
+            }
+}
+
 TEST_F(InHand, SeveralLayersStayTogether)
 {
     Choose("below");
