@@ -20,6 +20,7 @@
 #include "tavolin/upcalls/selections.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace
 {
@@ -63,19 +64,35 @@ OwnedFrisket path_of_outline(const shape& outline)
     return path;
 }
 
+// What the painter had in hand during a step, or before it.
+std::optional<ChosenLayers> layers_around_step(const undo_stack_entry& step)
+{
+    if (step.other_layers || !step.pixels)
+        return step.other_layers;
+    ChosenLayers painted;
+    if (step.target != step.document) {
+        painted.current = step.target;
+        painted.selected = {step.target};
+        painted.on_mask = step.pixels->IsMask();
+    } else if (step.pixels->IsMask()) {
+        return std::nullopt; // a channel of the document, or the mask of a text, say
+    }
+    return painted;
+}
+
 // Shapes that are gone were drawn to select something: the painter had something else in hand, and goes on with it.
 void return_to_what_shapes_left(canvas& document)
 {
     for (const auto& step : document.history.undo) { // the newest one first
         const auto* const change = dynamic_cast<const undo_stack_entry*>(step.get());
-        if (!change || !change->other_layers)
+        const std::optional<ChosenLayers> left = change ? layers_around_step(*change) : std::nullopt;
+        if (!left)
             continue;
-        const cruiser* const left = change->other_layers->current; // it may be gone
-        bool is_there = !left;                                     // the canvas
-        for_each_layer_and_group_in(document,
-                                    [&](cruiser& item) { is_there |= &item == left && !holds_only_shapes(item); });
+        bool is_there = !left->current; // the canvas; a layer may be gone
+        for_each_layer_and_group_in(
+            document, [&](cruiser& item) { is_there |= &item == left->current && !holds_only_shapes(item); });
         if (is_there) {
-            return_to_layers(document, *change->other_layers);
+            return_to_layers(document, *left);
             return;
         }
     }

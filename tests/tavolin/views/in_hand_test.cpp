@@ -10,6 +10,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/shape_outline.h"
 #include "tavolin/engine/engine_state.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_dropping.h"
@@ -288,6 +289,24 @@ TEST_F(InHand, APathForASelectionLeavesTheLayerChosen)
         convert_shapes_to_selection();
         EXPECT_TRUE(point_in_selection(document, {50, 50}));
         EXPECT_EQ(Chosen(), chosen);
+    }
+}
+
+TEST_F(InHand, AnOlderPathForASelectionLeavesWhatWasPaintedOnSince)
+{
+    for (const char* const painted : {"the canvas", "above", "between, its mask"}) {
+        SCOPED_TRACE(painted);
+        Choose("below");
+        shape& path = new_shape_from_rect(*document, {20, 20, 100, 100}, ShapeKind::Rectangle);
+        Choose(painted == std::string("between, its mask") ? "between" : painted);
+        ChooseItem(painted == std::string("between, its mask") ? ChannelKind::LayerMask : ChannelKind::Composite);
+        Use(PlainBrush());
+        Stroke({At(200, 150), At(300, 150)});
+        ASSERT_EQ(Chosen(), painted);
+        select_layer(document, &path);
+        convert_shapes_to_selection();
+        EXPECT_EQ(Chosen(), painted);
+        clear_selection(document);
     }
 }
 
