@@ -12,9 +12,11 @@
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/plugin_layers.h"
 #include "tavolin/masks/channel_records.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_recorders.h"
@@ -187,6 +189,7 @@ void apply_layer_mask(canvas& document)
     cruiser* const owner = masked_layer(document, true);
     if (!owner || refuse_locked_layer(owner))
         return;
+    const ChosenLayers left(document);
     const JoinedSteps steps(document, apply_record.opcode);
     {
         const ScriptRecordingPause pause;
@@ -194,6 +197,7 @@ void apply_layer_mask(canvas& document)
             return;
     }
     steps.Join([] { record_script_opcode(apply_record.opcode); });
+    let_undo_return_to(document, left);
 }
 
 void toggle_layer_mask_enabled(canvas& document)

@@ -310,6 +310,18 @@ TEST_F(InHand, AnOlderPathForASelectionLeavesWhatWasPaintedOnSince)
     }
 }
 
+TEST_F(InHand, UndoOfAnAppliedMaskLeadsBackToIt)
+{
+    Choose("between");
+    ChooseItem(ChannelKind::LayerMask);
+    for (int time = 0; time < 2; ++time) {
+        time ? redo_last() : apply_layer_mask(*document);
+        EXPECT_EQ(Chosen(), "between");
+        undo_last(false);
+        EXPECT_EQ(Chosen(), "between, its mask");
+    }
+}
+
 TEST_F(InHand, APictureStaysWhenAChannelGoes)
 {
     Choose("between");
