@@ -12,6 +12,7 @@
 #include "tavolin/commands/shortcut_categories.h"
 #include "tavolin/commands/shortcut_files.h"
 #include "tavolin/commands/shortcut_list.h"
+#include "tavolin/commands/shortcuts.h"
 #include "tavolin/framework/services/menu.h"
 
 #include <algorithm>
@@ -142,7 +143,7 @@ private:
         if (character == kReturnCharacter || character == kEnterCharacter || character == kEscapeCharacter || !command)
             return false;
         if (event.what == keyDown)
-            TakeKey(shortcut_of_key(event), *command);
+            TakeKey(shortcut_to_give(event), *command);
         return true;
     }
 
