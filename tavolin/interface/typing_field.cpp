@@ -50,6 +50,8 @@ LRESULT typed(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
                 go_on(GetKeyState(VK_SHIFT) & 0x8000);
             return 0;
         }
+        if (redo_typing(window, procedure, int(wparam)))
+            return 0;
         if (is_command_while_typing(int(wparam), GetWindowText(window) == open->field.text)) {
             close_typing_field(true);
             return SendMessage(GetFocus(), message, wparam, lparam);
@@ -100,6 +102,16 @@ void close_typing_field(bool accept)
         closed.field.accept(text);
     if (closed.field.end)
         closed.field.end();
+}
+
+bool redo_typing(HWND field, WNDPROC procedure, int key)
+{
+    const bool control = GetKeyState(VK_CONTROL) & 0x8000, shift = GetKeyState(VK_SHIFT) & 0x8000;
+    if (!control || !(key == 'Y' || (key == 'Z' && shift)))
+        return false;
+    const std::wstring before = GetWindowText(field);
+    CallWindowProc(procedure, field, WM_KEYDOWN, WPARAM(key), 0);
+    return GetWindowText(field) != before;
 }
 
 bool is_command_while_typing(int key, bool unchanged)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/windows/handles.h"
+#include "platform/windows/window.h"
 
 #include <functional>
 #include <string>
@@ -20,6 +20,10 @@ struct TypingField {
 };
 void open_typing_field(TypingField field);
 void close_typing_field(bool accept); // what was typed counts only when it says something else than before
+
+// Ctrl+Y and Ctrl+Shift+Z bring back what Ctrl+Z took from a field. False: it is another key, or there is nothing to
+// bring back; then it may be a command.
+bool redo_typing(HWND field, WNDPROC procedure, int key);
 
 // Whether a field has no use for a key that went down, which then is a command: Ctrl+S, but not Ctrl+C. Ctrl+Z takes
 // back what was typed; in a field that is `unchanged` it is a command, too.

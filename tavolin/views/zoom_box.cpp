@@ -50,6 +50,8 @@ WNDPROC& field_procedure()
 LRESULT typed_in_field(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
 {
     auto* const box = reinterpret_cast<DbryDocScaleSlider*>(GetWindowLong(window, zoom_box_slot));
+    if (message == WM_KEYDOWN && redo_typing(window, field_procedure(), int(wparam)))
+        return 0;
     if (message == WM_KEYDOWN && is_command_while_typing(int(wparam))) {
         box->EndTyping(true);
         return SendMessage(GetFocus(), message, wparam, lparam);

@@ -362,6 +362,31 @@ TEST_F(DocumentInWindow, UndoIsForTheFieldOnlyAfterTyping)
     EXPECT_EQ(event.message & 0xFF, 'z');
 }
 
+TEST_F(DocumentInWindow, RedoBringsBackWhatWasTyped)
+{
+    std::wstring taken;
+    open_typing_field({.window = document->window->native,
+                       .place = {0, 0, 50, 20},
+                       .text = L"1",
+                       .accept = [&](const std::wstring& text) { taken = text; },
+                       .step = {}});
+    const HWND field = GetFocus();
+    screen.TypeText(L"77");
+    screen.PressKey(VK_CONTROL);
+    screen.TypeKey('Z');
+    screen.TypeKey('Y');
+    screen.RunUntilIdle();
+    EXPECT_EQ(GetFocus(), field);
+    EXPECT_EQ(GetWindowText(field), L"77");
+    screen.TypeKey('Y');
+    screen.ReleaseKey(VK_CONTROL);
+    screen.RunUntilIdle();
+    EXPECT_EQ(taken, L"77");
+    EventRecord event;
+    ASSERT_TRUE(GetNextEvent(keyDownMask, &event));
+    EXPECT_EQ(event.message & 0xFF, 'y');
+}
+
 // Keys open menus and run commands while the field is open.
 TEST_F(DocumentInWindow, MenusAndCommandsComeAfterWhatWasTyped)
 {
