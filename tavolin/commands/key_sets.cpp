@@ -5,6 +5,7 @@
 #include "platform/toolbox/resources.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/base/toolbox/resource_records.h"
@@ -33,13 +34,14 @@ bool has_settings()
     return main_resource_file() != -1;
 }
 
-// Nothing to write: the table is empty, or there is none.
+// An empty table is not written. False: it should have been.
 bool write_table(OSType type, int16_t id, const std::string& name)
 {
     const ShortcutKeyTable* const table = get_command_item_tables().Current();
-    if (!table || table->empty() || !has_settings())
-        return false;
-    return write_resource_bytes(renewed_res_file(main_resource_file()), key_set_record(*table), type, id, name, true);
+    if (!table || table->empty())
+        return true;
+    return has_settings() &&
+           write_resource_bytes(renewed_res_file(main_resource_file()), key_set_record(*table), type, id, name, true);
 }
 
 bool load_table(OSType type, int16_t id)
@@ -157,7 +159,8 @@ void save_current_key_set_choice(int16_t id)
 
 void save_key_set(int16_t id)
 {
-    write_table(set_type, id, name_of_set(id));
+    if (!write_table(set_type, id, name_of_set(id)))
+        show_alert_message(message_not_saved);
 }
 
 bool load_key_set(int16_t id)

@@ -21,7 +21,7 @@ std::optional<int16_t> current_key_set();
 void save_current_key_set_choice(int16_t id);
 
 // --- Between the current table and the settings
-void save_key_set(int16_t id); // an empty table is not saved
+void save_key_set(int16_t id); // an empty table is not saved; tells when it cannot be
 bool load_key_set(int16_t id); // false, and nothing changed, when there is none
 bool load_current_key_set();
 void delete_key_set(int16_t id);

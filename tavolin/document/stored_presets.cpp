@@ -34,20 +34,10 @@ bool write_preset(OSType type, const std::string& name, std::span<const uint8_t>
     const MainFile file;
     if (!file)
         return false;
-    uint8_t text[256];
-    string_to_pstring(name, text);
-    Handle stored = Get1NamedResource(type, text);
-    if (stored) {
-        SetHandleSize(stored, int64_t(record.size()));
-    } else {
-        stored = NewHandle(int64_t(record.size()));
-        AddResource(stored, type, Unique1ID(type), text);
-    }
-    if (!stored || GetHandleSize(stored) != int64_t(record.size()))
-        return false;
-    std::ranges::copy(record, *stored);
-    ChangedResource(stored);
-    return save_resource_file(main_resource_file());
+    int16_t id = -1;
+    if (const Handle before = Get1NamedResource(type, PascalName(name).text))
+        GetResInfo(before, &id, nullptr, nullptr);
+    return write_resource_bytes(main_resource_file(), record, type, id, name, true);
 }
 
 bool delete_preset(OSType type, const std::string& name)
@@ -57,7 +47,8 @@ bool delete_preset(OSType type, const std::string& name)
     if (!stored)
         return false;
     delete_resource(stored);
-    return save_resource_file(main_resource_file());
+    UpdateResFile(main_resource_file());
+    return true;
 }
 
 std::vector<std::string> preset_names(OSType type)

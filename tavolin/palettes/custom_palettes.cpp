@@ -15,6 +15,7 @@
 #include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/commands/menu_command_button.h"
@@ -44,6 +45,7 @@ struct CustomPalettes {
     std::vector<std::unique_ptr<CustomPaletteData>> all;
     MenuHandle menu = nullptr; // of their windows
     const CustomPaletteData* menu_is_for = nullptr;
+    bool are_kept = true; // on the disk
 };
 
 CustomPalettes& palettes()
@@ -66,6 +68,32 @@ std::filesystem::path file_path()
 CustomPaletteWindow* window_of(const CustomPaletteData& data)
 {
     return dynamic_cast<CustomPaletteWindow*>(palette_content(PaletteId(data.number)));
+}
+
+// One of them, or all.
+bool write_palettes_to(const std::filesystem::path& path, std::span<const std::unique_ptr<CustomPaletteData>> written)
+{
+    std::ostringstream out;
+    write_custom_palettes(written, out);
+    const std::string bytes = out.str();
+    FileReplacement file(path.string());
+    file.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    return file.Finish();
+}
+
+void write_all_palettes()
+{
+    const std::filesystem::path path = file_path();
+    std::error_code error;
+    const bool nothing_to_write = path.empty() || (palettes().all.empty() && !std::filesystem::exists(path, error));
+    palettes().are_kept = nothing_to_write || write_palettes_to(path, palettes().all);
+}
+
+void keep_custom_palettes()
+{
+    write_all_palettes();
+    if (!palettes().are_kept)
+        show_alert_message(message_not_saved);
 }
 
 void show_custom_palette(CustomPaletteData& data)
@@ -105,16 +133,26 @@ void delete_custom_palette(const CustomPaletteData& data)
     palettes().all.erase(found);
 }
 
-void follow_change(CustomPaletteData& data)
+void show_change(CustomPaletteData& data)
 {
     if (data.buttons.empty())
         delete_custom_palette(data);
     else if (CustomPaletteWindow* const window = window_of(data))
         window->Rebuild();
     follow_arrangement();
+}
+
+void keep_changes()
+{
     keep_arrangement();
-    save_custom_palettes();
     build_custom_palette_menu();
+    keep_custom_palettes();
+}
+
+void follow_change(CustomPaletteData& data)
+{
+    show_change(data);
+    keep_changes();
 }
 
 // The custom palette that lies there, with its title.
@@ -154,8 +192,8 @@ void rename_palette(CustomPaletteData& data)
         return;
     data.name = *name;
     show_custom_palette(data); // with its new title
-    save_custom_palettes();
     build_custom_palette_menu();
+    keep_custom_palettes();
 }
 
 // Without what stands in the way of a file's name.
@@ -165,17 +203,6 @@ std::wstring file_name_of(const CustomPaletteData& data)
     std::ranges::replace_if(
         name, [](wchar_t c) { return c < L' ' || c == L'/' || c == L'\\' || c == L':'; }, L'-');
     return name + L".pal";
-}
-
-// One of them, or all.
-bool write_palettes_to(const std::filesystem::path& path, std::span<const std::unique_ptr<CustomPaletteData>> written)
-{
-    std::ostringstream out;
-    write_custom_palettes(written, out);
-    const std::string bytes = out.str();
-    FileReplacement file(path.string());
-    file.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
-    return file.Finish();
 }
 
 void save_palette_file(const std::unique_ptr<CustomPaletteData>& data)
@@ -251,7 +278,7 @@ void move_custom_button(CustomPaletteData& from, size_t button, Point on_screen)
     from.buttons.erase(from.buttons.begin() + ptrdiff_t(button));
     if (to) {
         add_button(*to, std::move(moved), on_screen);
-        follow_change(*to);
+        show_change(*to);
     }
     follow_change(from);
 }
@@ -354,6 +381,7 @@ void load_custom_palettes()
     static std::vector<std::unique_ptr<CustomPaletteData>> former; // of another workspace: windows may still see them
     std::ranges::move(palettes().all, std::back_inserter(former));
     palettes().all.clear();
+    palettes().are_kept = true;
     std::ifstream file(file_path(), std::ios::binary);
     std::vector<CustomPaletteData> read = read_custom_palettes(file);
     std::error_code error;
@@ -368,11 +396,8 @@ void load_custom_palettes()
 
 void save_custom_palettes()
 {
-    const std::filesystem::path path = file_path();
-    std::error_code error;
-    if (path.empty() || (palettes().all.empty() && !std::filesystem::exists(path, error)))
-        return;
-    write_palettes_to(path, palettes().all);
+    if (!palettes().are_kept)
+        write_all_palettes();
 }
 
 bool open_custom_palette_file(const std::wstring& path)
@@ -389,7 +414,8 @@ bool open_custom_palette_file(const std::wstring& path)
         made.buttons = std::move(data.buttons);
         show_custom_palette(made);
         show_palette(PaletteId(made.number), true); // another one of that number may have been closed
-        follow_change(made);
+        show_change(made);
     }
+    keep_changes();
     return true;
 }

@@ -23,7 +23,7 @@ void write_custom_palettes(std::span<const std::unique_ptr<CustomPaletteData>> p
 std::vector<CustomPaletteData> read_custom_palettes(std::istream& in);
 
 void load_custom_palettes(); // start-up step, and after another workspace was chosen
-void save_custom_palettes(); // at the end; every change is kept at once, too
+void save_custom_palettes(); // at the end: every change is kept at once, but the disk may have been full
 
 // The menu Window > Custom Palette.
 void build_custom_palette_menu();

@@ -7,6 +7,7 @@
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/dialogs/popup_control.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_records.h"
@@ -119,8 +120,11 @@ void save_palette_layout()
     std::vector<int16_t> record = arrangement_record(palette_arrangement(), is_palette_shown);
     store_brush_sections(record, shown_brush_sections());
     const auto* const bytes = reinterpret_cast<const uint8_t*>(record.data());
-    write_resource_bytes(main_resource_file(), {bytes, record.size() * sizeof record[0]}, layout_type, id, *name, true);
+    const bool saved = write_resource_bytes(main_resource_file(), {bytes, record.size() * sizeof record[0]},
+                                            layout_type, id, *name, true);
     build_palette_layouts_menu();
+    if (!saved)
+        show_alert_message(message_not_saved);
 }
 
 void delete_palette_layout()

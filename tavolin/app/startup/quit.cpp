@@ -26,6 +26,7 @@
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/data/palette_visibility.h"
 #include "tavolin/io/movies/movie_navigation.h"
+#include "tavolin/palettes/custom_palettes.h"
 #include "tavolin/palettes/palette_places.h"
 #include "tavolin/plugins/host/plugin_host.h"
 #include "tavolin/scripts/recordings.h"
@@ -128,6 +129,7 @@ bool quit_was_agreed()
 static void save_state_of_work()
 {
     renewed_res_file(main_resource_file()); // what other programs have kept there stays
+    save_custom_palettes();
     keep_arrangement();
     save_last_brush(Tools::painters_brush());
     save_wet_fringe();

@@ -1,8 +1,12 @@
+#include "platform/screen/answers.h"
 #include "platform/toolbox/paths.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/commands/key_sets.h"
 #include "tavolin/commands/shortcut_categories.h"
 #include "tavolin/commands/shortcut_editor.h"
+#include "tests/tavolin/app/short_files.h"
+#include "tests/tavolin/dialogs/dialog_fixture.h"
 #include "tests/tavolin/materials/contents.h"
 
 namespace
@@ -76,6 +80,19 @@ TEST_F(KeptKeys, AreThereAtTheNextStart)
     EXPECT_TRUE(load_factory_key_set());
     EXPECT_EQ(get_shortcut_command('b'), "");
     EXPECT_EQ(get_shortcut_command('a'), "A|Shipped");
+}
+
+TEST_F(KeptKeys, TellWhenTheDiskIsFull)
+{
+    Start();
+    const ShippedDialogs alerts;
+    set_alerts_silenced(false);
+    queue_answer(Question::Alert, {1, {}});
+    save_key_set(1);
+    EXPECT_TRUE(has_queued_answer(Question::Alert));
+    const ShortFiles disk(0);
+    save_key_set(1);
+    EXPECT_FALSE(has_queued_answer(Question::Alert));
 }
 
 TEST_F(KeptKeys, TravelInFiles)

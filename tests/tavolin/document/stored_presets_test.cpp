@@ -1,5 +1,6 @@
 #include "tavolin/document/stored_presets.h"
 
+#include "tests/tavolin/app/short_files.h"
 #include "tests/tavolin/materials/contents.h"
 
 using StoredPresets = Contents;
@@ -21,4 +22,22 @@ TEST_F(StoredPresets, StandBesideThoseOfAnotherProgram)
     GetContentsManager().CloseAll();
     ASSERT_TRUE(open_main_contents());
     EXPECT_EQ(preset_names(type), (std::vector<std::string>{"Ours", "Theirs"}));
+}
+
+// New keys and palette layouts wait in the same file.
+TEST_F(StoredPresets, WaitWithAllElseUntilTheDiskHasRoom)
+{
+    constexpr OSType type = 'GGPS';
+    constexpr uint8_t record[] = {1, 2, 3};
+    contents_start_check(false);
+    ASSERT_TRUE(open_main_contents());
+    {
+        const ShortFiles disk(0);
+        EXPECT_FALSE(write_preset(type, "First", record));
+        EXPECT_FALSE(write_preset(type, "Second", record));
+    }
+    EXPECT_TRUE(write_preset(type, "Third", record));
+    GetContentsManager().CloseAll();
+    ASSERT_TRUE(open_main_contents());
+    EXPECT_EQ(preset_names(type), (std::vector<std::string>{"First", "Second", "Third"}));
 }

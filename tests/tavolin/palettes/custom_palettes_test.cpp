@@ -1,7 +1,13 @@
+#include "platform/screen/answers.h"
+#include "platform/toolbox/paths.h"
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/commands/menu_command_button.h"
 #include "tavolin/materials/material_commands.h"
 #include "tavolin/palettes/custom_palettes.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/app/short_files.h"
+#include "tests/tavolin/dialogs/dialog_fixture.h"
+#include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include <sstream>
@@ -52,6 +58,39 @@ TEST_F(CustomButtons, ThatUndoKeepTheirNames)
     EXPECT_EQ(undo.Label(), undo_name);
     undo_last(false);
     EXPECT_EQ(redo.Label(), redo_name);
+}
+
+class KeptPalettes : public Contents
+{
+};
+
+TEST_F(KeptPalettes, AreWrittenAtTheEndWhenTheDiskWasFull)
+{
+    contents_start_check(false);
+    ASSERT_TRUE(open_main_contents());
+    load_custom_palettes();
+    std::vector<std::unique_ptr<CustomPaletteData>> palettes;
+    palettes.push_back(palette(100, "Inks", "MenuEdit|Undo"));
+    palettes.push_back(palette(101, "Washes", "MenuEdit|Redo"));
+    std::ofstream given(top / "given.pal");
+    write_custom_palettes(palettes, given);
+    given.close();
+
+    const fs::path kept = to_path(GetContentsManager().GetFolderPath(FolderKind::User)) / "CustomPalettes.txt";
+    const ShippedDialogs alerts;
+    set_alerts_silenced(false);
+    queue_answer(Question::Alert, {1, {}});
+    {
+        const ShortFiles disk(0);
+        ASSERT_TRUE(open_custom_palette_file(to_wide(top / "given.pal")));
+        EXPECT_FALSE(has_queued_answer(Question::Alert));
+        EXPECT_FALSE(fs::exists(kept));
+    }
+    save_custom_palettes();
+    std::ifstream file(kept);
+    EXPECT_EQ(read_custom_palettes(file).size(), 2U);
+    fs::remove(kept);
+    load_custom_palettes();
 }
 
 TEST(CustomPalettes, LeaveOutWhatIsDamaged)
