@@ -161,7 +161,7 @@ SketchbookSQLiteIO::~SketchbookSQLiteIO()
 bool SketchbookSQLiteIO::Attempt(const std::function<void()>& work)
 {
     try {
-        work();
+        TryTwice(work);
         m_warned = false;
         return true;
     } catch (const CppSQLite3Exception& error) {
@@ -171,6 +171,41 @@ bool SketchbookSQLiteIO::Attempt(const std::function<void()>& work)
         WarnReadOnly(&error);
     }
     return false;
+}
+
+// Others may have put another file in its place, or its disk was away for a moment: the connection leads to what was
+// there before.
+void SketchbookSQLiteIO::TryTwice(const std::function<void()>& work)
+{
+    try {
+        work();
+    } catch (const CppSQLite3Exception& error) {
+        const int code = error.Code(); // a disk that was away gives SQLITE_CORRUPT, too
+        if ((code != SQLITE_READONLY && code != SQLITE_IOERR && code != SQLITE_CORRUPT) || !OpenAgain())
+            throw;
+        work();
+    }
+}
+
+// A file that lacks pages is left alone: Save As still has all of them.
+bool SketchbookSQLiteIO::OpenAgain()
+{
+    std::error_code error;
+    if (!fs::exists(to_path(m_path), error)) // opening would make one
+        return false;
+    try {
+        auto there = std::make_unique<CppSQLite3DBUnicode>();
+        there->Open(m_path);
+        const auto has_page = [&](const std::wstring& id) {
+            return there->QueryInt(("select count(*) from image_data where page_id=" + w_to_utf8(id)).c_str()) > 0;
+        };
+        if (!has_all_tables(*there) || !std::ranges::all_of(Order(), has_page))
+            return false;
+        m_db = std::move(there);
+        return true;
+    } catch (const CppSQLite3Exception&) {
+        return false;
+    }
 }
 
 // Nobody else writes from its beginning on: what it reads still holds when it writes.
@@ -336,7 +371,9 @@ void SketchbookSQLiteIO::WriteBook()
         }
     }
     m_db->Execute("delete from page_order where page_id not in (select page_id from image_data);");
-    m_db->Execute((std::string("insert into page_order ") + other_pages).c_str());
+    std::string add_others = "insert into page_order ";
+    add_others += other_pages;
+    m_db->Execute(add_others.c_str());
 }
 
 bool SketchbookSQLiteIO::SaveBook()
@@ -344,7 +381,7 @@ bool SketchbookSQLiteIO::SaveBook()
     const std::vector<std::wstring> order = Order();
     const bool as_stored = order == m_stored_order && m_params == m_stored_params;
     try {
-        InOneStep([this] { WriteBook(); });
+        TryTwice([this] { InOneStep([this] { WriteBook(); }); });
     } catch (const CppSQLite3Exception& error) {
         if (!as_stored)
             WarnReadOnly(&error);
@@ -513,8 +550,7 @@ bool SketchbookSQLiteIO::SavePage(canvas* picture, const TNxStringUTF8& new_id, 
         checksum = checksum_of(bytes);
         InOneStep([&] {
             const std::optional<uint32_t> there = StoredChecksum(wanted);
-            if (there && (is_new || *there != format.book_page_checksum))
-                id = UnusedPageId();
+            id = there && (is_new || *there != format.book_page_checksum) ? UnusedPageId() : wanted;
             StorePage(id.GetUTF8(), bytes);
         });
     });

@@ -108,6 +108,8 @@ private:
     void WriteBook();
     void Reload();
     bool Attempt(const std::function<void()>& work); // false after a message
+    void TryTwice(const std::function<void()>& work);
+    bool OpenAgain();
     void InOneStep(const std::function<void()>& work);
     TNxStringUTF8 UnusedPageId();
     std::optional<uint32_t> StoredChecksum(const TNxStringUTF8& id);

@@ -131,6 +131,42 @@ TEST_F(SketchbookFile, LosesNothingWhenItCannotBeWritten)
     EXPECT_TRUE(book.SavePage(page.get(), {}, true));
 }
 
+// As sync tools and backups do.
+TEST_F(SketchbookFile, GoesOnInAFileThatOthersPutInItsPlace)
+{
+    SketchbookSQLiteIO book;
+    MakeBook(book);
+    const fs::path file = to_path(Path()), other = folder.path / "other";
+    const Owned<canvas> page(book.LoadPage(L"2"));
+    const auto save_page = [&](uint32_t colour) {
+        page->pixels->pb_put(3, 3, 1, &colour);
+        mark_document_modified(page.get(), true);
+        return book.SavePage(page.get(), {}, false);
+    };
+    fs::copy_file(file, other);
+    fs::rename(other, file);
+    EXPECT_TRUE(save_page(0x123456));
+
+    fs::copy_file(file, other);
+    fs::rename(other, file);
+    book.Pages().SetValue({book.PromiseOf(L"3"), book.PromiseOf(L"2"), book.PromiseOf(L"1")});
+    EXPECT_TRUE(book.SaveBook());
+    {
+        SketchbookSQLiteIO there;
+        there.OpenBook(Path(), {});
+        EXPECT_EQ(PagesOf(there), (Ids{L"3", L"2", L"1"}));
+        EXPECT_EQ(ColourOf(Owned<canvas>(there.LoadPage(L"2")).get()), 0x123456u);
+    }
+
+    SketchbookSQLiteIO().OpenBook(to_wide(other), small_pages);
+    fs::rename(other, file);
+    EXPECT_FALSE(save_page(0x654321)) << "it lacks the other pages";
+    EXPECT_TRUE(book.CopyBookTo(Path("all.sktp")));
+    SketchbookSQLiteIO all;
+    all.OpenBook(Path("all.sktp"), {});
+    EXPECT_EQ(all.PageCount(), 3u);
+}
+
 // An unfinished change that it names another file for, which SQLite would delete once the change is taken back.
 static std::string journal_naming(const std::string& file, uint32_t pages, uint32_t page_size)
 {
