@@ -246,6 +246,7 @@ bool FrameStack::WriteFrameCount(int count)
 
 bool FrameStack::LoadFrame(int index)
 {
+    FollowDisk();
     return index >= 0 && index < m_frame_count && read_bytes(m_file, OffsetOf(index), m_frame);
 }
 
@@ -303,6 +304,17 @@ bool FrameStack::ReturnToDisk()
     return true;
 }
 
+// A disk that was away for a moment comes back as another device, to which the descriptor does not lead.
+void FrameStack::FollowDisk()
+{
+    struct stat ours = {}, there = {};
+    const std::string path = m_path.GetUTF8();
+    if (stat(path.c_str(), &there) != 0 || (fstat(m_file, &ours) == 0 && ours.st_dev == there.st_dev))
+        return;
+    if (const std::unique_ptr<FrameStack> again = Open(m_path); again && again->Header(0) == Header(0))
+        GoOnIn(path);
+}
+
 // The descriptor stays the same: a turn may hold it.
 bool FrameStack::GoOnIn(const std::string& path)
 {
@@ -317,6 +329,7 @@ bool FrameStack::GoOnIn(const std::string& path)
 // The header counts a new frame once all of it is there.
 bool FrameStack::StoreFrame(int index)
 {
+    FollowDisk();
     const FileTurn turn(m_file, m_turns);
     const bool is_new = index == m_frame_count;
     if (!ReturnToDisk() || !RenewFrameCount())
@@ -433,6 +446,7 @@ bool FrameStack::AddBehind(std::span<const Frame> frames, uint32_t blank_colour)
 
 bool FrameStack::Rearrange(std::span<const Frame> frames, uint32_t blank_colour)
 {
+    FollowDisk();
     const FileTurn turn(m_file, m_turns);
     const int known = m_frame_count;
     if (!ReturnToDisk() || !RenewFrameCount())

@@ -68,6 +68,7 @@ private:
     bool ReadHeader();
     bool RenewFrameCount();
     bool ReturnToDisk();
+    void FollowDisk();
     bool GoOnIn(const std::string& path);
     bool WriteFrameCount(int count);
     bool ReplaceFrame(int index);

@@ -7,6 +7,7 @@
 
 #include <fstream>
 #include <iterator>
+#include <stdlib.h>
 
 namespace
 {
@@ -144,6 +145,33 @@ TEST_F(FrameStacks, OutliveOthersWhoRemoveOrReplaceTheirFile)
     EXPECT_EQ(stack->Path(), TNxStringUTF8(Path("movie 2.frm")));
     EXPECT_EQ(Colours(*FrameStack::Open(Path("movie 2.frm"))), (std::vector<uint32_t>{3, 1}));
     EXPECT_EQ(Colours(*FrameStack::Open(Path("movie.frm"))), std::vector<uint32_t>{7});
+}
+
+// The same file on another device, as a disk that was away for a moment comes back.
+TEST_F(FrameStacks, FollowTheirDisk)
+{
+    namespace fs = std::filesystem;
+    char returned[] = "/dev/shm/movies.XXXXXX";
+    ASSERT_TRUE(mkdtemp(returned));
+    fs::create_directory(folder.path / "before");
+    fs::create_directory_symlink(folder.path / "before", folder.path / "disk");
+    const auto stack = Make("disk/movie.frm", small, {1, 2});
+    const auto come_back = [&](const fs::path& from, const fs::path& to) {
+        fs::rename(from, from.string() + " away");
+        fs::copy_file(from.string() + " away", to);
+        fs::remove(folder.path / "disk");
+        fs::create_directory_symlink(to.parent_path(), folder.path / "disk");
+    };
+    const fs::path here = folder.path / "before/movie.frm", there = fs::path(returned) / "movie.frm";
+    come_back(here, there);
+    stack->FillFrame(3);
+    EXPECT_TRUE(stack->StoreFrame(1));
+    EXPECT_EQ(Colours(*FrameStack::Open(there.wstring())), (std::vector<uint32_t>{1, 3}));
+
+    come_back(there, here);
+    EXPECT_TRUE(stack->Rearrange(std::vector<FrameStack::Frame>{{.index = 1}, {.index = 0}}));
+    EXPECT_EQ(Colours(*FrameStack::Open(here.wstring())), (std::vector<uint32_t>{3, 1}));
+    fs::remove_all(returned);
 }
 
 TEST_F(FrameStacks, KeepWhatOtherProgramsAdd)
