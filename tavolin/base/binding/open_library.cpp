@@ -1,5 +1,6 @@
 #include "tavolin/base/binding/open_library.h"
 
+#include "platform/settings/folders.h"
 #include "platform/toolbox/paths.h"
 #include "tavolin/base/binding/preference_file.h"
 #include "tavolin/base/content/damaged_contents.h"
@@ -12,6 +13,18 @@ std::wstring library_path_to_keep(const std::wstring& path)
     return !folder.empty() && path.starts_with(folder) ? path.substr(folder.size()) : path;
 }
 
+// Who moves to another computer may have another name there. What lay below a home beside today's is looked for below
+// today's, but only when that home does not exist: a disk may be away, and others have libraries of their own.
+static std::wstring in_own_home(const std::wstring& path)
+{
+    const std::wstring home = to_wide(home_folder());
+    const size_t name = home.rfind(L'/', home.size() - 2) + 1, end = path.find(L'/', name);
+    std::error_code error;
+    const bool is_former = end != path.npos && path.starts_with(home.substr(0, name)) &&
+                           !std::filesystem::exists(to_path(path.substr(0, end)), error);
+    return is_former ? home + path.substr(end) : path;
+}
+
 // Older paths are whole, and may lead to the workspace that this one was copied from.
 std::wstring kept_library_path(const std::wstring& kept)
 {
@@ -21,7 +34,7 @@ std::wstring kept_library_path(const std::wstring& kept)
     if (kept.empty() || !kept.starts_with(L'/'))
         return kept.empty() ? kept : own + kept;
     const size_t place = !all.empty() && kept.starts_with(all) ? kept.find(L'/', all.size()) : kept.npos;
-    const std::wstring here = place == kept.npos ? kept : own + kept.substr(place + 1);
+    const std::wstring here = place == kept.npos ? in_own_home(kept) : own + kept.substr(place + 1);
     std::error_code error;
     return std::filesystem::exists(to_path(here), error) ? here : kept;
 }

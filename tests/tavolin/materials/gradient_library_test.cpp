@@ -148,6 +148,19 @@ TEST_F(GradientLibrary, OfAWorkspaceGoesAlongWithACopyOfIt)
         EXPECT_EQ(kept_library_path(library_path_to_keep(other)), other);
 }
 
+TEST_F(GradientLibrary, InTheDocumentsMovesAlongToAHomeOfAnotherName)
+{
+    const std::string home = std::getenv("HOME") ? std::getenv("HOME") : "";
+    setenv("HOME", (top / "ann").c_str(), 1);
+    const std::wstring kept = to_wide(top / "anna/Documents/Dawn"), own = to_wide(top / "ann/Documents/Dawn");
+    EXPECT_EQ(kept_library_path(kept), kept) << "it is nowhere";
+    fs::create_directories(to_path(own));
+    EXPECT_EQ(kept_library_path(kept), own);
+    fs::create_directories(top / "anna");
+    EXPECT_EQ(kept_library_path(kept), kept) << "of somebody else, who is there";
+    setenv("HOME", home.c_str(), 1);
+}
+
 // As a painter does who copies a backup over it: the file stays the same, what is in it does not.
 TEST_F(GradientLibrary, GoesOnWithWhatWasWrittenIntoItsFile)
 {
