@@ -36,7 +36,8 @@ bool is_taken(const std::wstring& folder, const std::wstring& name)
     return !folder.empty() && std::filesystem::exists(to_path(folder) / to_path(name), error);
 }
 
-// "Tree.rif", "Tree 2.rif", "Tree 3.rif"
+} // namespace
+
 std::wstring free_name(const std::wstring& folder, const std::wstring& name)
 {
     const std::wstring stem = without_extension(name), extension = name.substr(stem.size());
@@ -45,8 +46,6 @@ std::wstring free_name(const std::wstring& folder, const std::wstring& name)
         free = stem + L' ' + std::to_wstring(number) + extension;
     return free;
 }
-
-} // namespace
 
 std::wstring EnsureExtension(const std::wstring& name, bool keep_other)
 {

@@ -11,6 +11,9 @@ struct canvas;
 // The usual extension in place of a known other one, or behind it when `keep_other`.
 std::wstring EnsureExtension(const std::wstring& name, bool keep_other);
 
+// "Tree.rif", "Tree 2.rif", "Tree 3.rif": the first that no file there has.
+std::wstring free_name(const std::wstring& folder, const std::wstring& name);
+
 void NormalizeDocumentName(canvas& document); // the same for a document's name
 void SetFormatFromName(canvas& document);
 

@@ -219,7 +219,8 @@ Framework::Object* CSaveDialog::Show()
     NormalizeDocumentName(*document);
     const std::wstring folder = m_first_folder.empty() ? document->folder.GetWide() : m_first_folder;
     m_folder.SetValue(folder.empty() ? user_folder(FolderId::pictures) + L'/' : folder);
-    m_name.SetValue(document->file_name);
+    m_name.SetValue(m_first_folder.empty() ? document->file_name.GetWide()
+                                           : free_name(m_folder.GetValue(), document->file_name));
     document->SetFileName(name); // the other one is only proposed
     return LoadLayout(L"File Save Dialog");
 }

@@ -175,10 +175,11 @@ TEST_F(TouchSaving, AsksForAnotherPlaceOnItsOwnPage)
     fs::rename(folder.path / "Pictures/Trips", folder.path / "Away");
     touch_save_command();
     EXPECT_TRUE(AsksForPlace());
-    get_tactiva().pending_save_path = (folder.path / "Pictures/Bird.rif").wstring();
+    get_tactiva().pending_save_path = folder.Write("Pictures/Bird.rif", "a template that nobody may change");
     CReplaceDialog(get_tactiva()).HandleResult("idCancel");
     EXPECT_EQ(DataBinding::find_source<std::wstring>("save-file-path")->GetValue(),
               (folder.path / "Pictures/").wstring());
+    EXPECT_EQ(DataBinding::find_source<std::wstring>("save-file-name")->GetValue(), L"Bird 2.rif");
     EXPECT_TRUE(AsksForPlace());
     mark_document_modified(document, true);
     EXPECT_FALSE(confirm_close_document(*document));
