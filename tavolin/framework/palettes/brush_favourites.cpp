@@ -98,14 +98,14 @@ int Brush_MRU::GetRowCount() const
 
 Brush_MRU::Rows Brush_MRU::GetRows()
 {
-    const int rows = GetRowCount();
-    const int favourites = std::min(int(favourite_brushes().Count()), std::max(rows - 1, 0));
-    return {std::min(int(recent_brushes().Count()), rows - favourites), favourites};
+    const int rows = GetRowCount(), most = std::max(rows - 1, 0), favourites = int(favourite_brushes().Count());
+    const int held = std::min(favourites + m_dragging_out, most); // what is dragged out keeps its row meanwhile
+    return {std::min(int(recent_brushes().Count()), rows - held), std::min(favourites, most)};
 }
 
 int32_t Brush_MRU::GetFavoritesHeight()
 {
-    const int favourites = GetRows().favourites;
+    const int favourites = std::min(GetRows().favourites + m_dragging_out, std::max(GetRowCount() - 1, 0));
     return m_inset_y + GetButtonSize() - 1 +
            (favourites ? m_offset_y + favourites * (GetButtonSize() + m_offset_y) : 0);
 }
@@ -179,6 +179,7 @@ void Brush_MRU::DragOut(const Cell& cell)
     m_dragging_out = true;
     drag_brush(dragged, DROPEFFECT_MOVE);
     m_dragging_out = false;
+    RenewTips();
     MarkSlot({});
     keep_favourites();
 }

@@ -2,6 +2,7 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "tavolin/base/pictures/picture_promise.h"
+#include "tavolin/framework/palettes/brush_favourites.h"
 #include "tavolin/framework/services/data_set.h"
 #include "tavolin/framework/widgets/combo_box.h"
 #include "tavolin/framework/widgets/flyout.h"
@@ -407,6 +408,48 @@ TEST_F(PictureLists, AreSortedByDragging)
     EXPECT_EQ(Order(), L"abdefcghij");
     EXPECT_EQ(clicked.clicks, 0);
     EXPECT_EQ(list.Buttons().size(), 10U);
+}
+
+// From each place to each, also to the first and the last.
+TEST_F(Elements, FavouriteBrushesAreSortedByDragging)
+{
+    BLTrackerBuddy& favourites = *get_tracker_buddy("favorites");
+    const auto order = [&] {
+        std::string labels;
+        for (int i = 1; i <= int(favourites.Count()); ++i)
+            labels += favourites.Item(i)->label;
+        return labels;
+    };
+    Show(R"(<brush-mru tool-tip="brushes" width="48" height="290"/>)");
+    auto& column = Find<Brush_MRU>(L"brushes");
+    RECT place = {};
+    GetWindowRect(column.GetInnerWindow(), &place);
+    const auto place_of = [&](int favourite) { // the button for new ones stands below the last
+        const int step = column.GetButtonSize() + 5;
+        return POINT{(place.left + place.right) / 2, place.bottom - (5 - favourite) * step - step / 2};
+    };
+    for (int from = 1; from <= 4; ++from)
+        for (int to = 1; to <= 4; ++to) {
+            if (from == to)
+                continue;
+            while (favourites.Count())
+                favourites.Remove(1);
+            for (const char* const label : {"4", "3", "2", "1"}) {
+                BLTrackerItem brush;
+                brush.label = label;
+                brush.variant.radius = float(*label);
+                favourites.Insert(brush, 1);
+            }
+            std::string expected = "1234";
+            const char dragged = expected[size_t(from - 1)];
+            expected.erase(size_t(from - 1), 1).insert(size_t(to - 1), 1, dragged);
+            screen.Advance(2000); // no double click
+            screen.Drag(place_of(from), place_of(to), 8);
+            screen.RunUntilIdle();
+            EXPECT_EQ(order(), expected) << from << " to " << to;
+        }
+    while (favourites.Count())
+        favourites.Remove(1);
 }
 
 TEST_F(PictureLists, FillTheirElement)
