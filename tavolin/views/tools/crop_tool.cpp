@@ -323,6 +323,13 @@ bool CCropTool::EscapeKey()
     return has_rectangle;
 }
 
+bool CCropTool::DeleteKey()
+{
+    const bool was_drawing = m_dragged;
+    CancelStroke();
+    return EscapeKey() || was_drawing;
+}
+
 void CCropTool::AdjustCursor(const DocMouseEvent& event)
 {
     if (event.PicksLayer()) {

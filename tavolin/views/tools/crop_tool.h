@@ -34,7 +34,7 @@ public:
     void CancelStroke() override;
     bool EnterKey() override;  // crops
     bool EscapeKey() override; // takes the rectangle away
-    bool DeleteKey() override { return EscapeKey(); }
+    bool DeleteKey() override; // also while it is being drawn
 
     void PrepareForUse() override;
     void BeginInDocument(canvas& document) override;

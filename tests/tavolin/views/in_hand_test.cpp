@@ -261,6 +261,7 @@ TEST_F(InHand, DeleteGivesUpWhatIsDraggedAndNotTheLayer)
             EXPECT_EQ(Chosen(), "between");
             EXPECT_EQ(list_count(&document->members), 3);
             EXPECT_FALSE(picture_has_selection(document));
+            EXPECT_EQ(document->crop_rect, Rect{});
         }
 }
 
