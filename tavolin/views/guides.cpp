@@ -198,12 +198,33 @@ void draw_guide_markers(const canvas& document, bool upright_ruler, const Rect& 
 {
     if (!document.guides.shown)
         return;
-    for (const RulerGuide& guide : document.guides.Along(!upright_ruler)) {
+    const bool vertical = is_on_upright_ruler(document, true) == upright_ruler;
+    for (const RulerGuide& guide : document.guides.Along(vertical)) {
         rgb_fore_color(guide.colour);
-        draw_guide_marker(int(std::floor(place_on_ruler(document, upright_ruler, guide.position))), upright_ruler,
+        draw_guide_marker(int(std::floor(guide_on_ruler(document, guide.position, vertical))), upright_ruler,
                           upright_ruler ? ruler.right : ruler.bottom);
     }
     rgb_fore_color(0);
+}
+
+bool is_on_upright_ruler(const canvas& document, bool vertical)
+{
+    const ViewMatrix& turned = document.view_state.matrix;
+    return vertical == (std::abs(turned.m1) > std::abs(turned.m0));
+}
+
+// Where the line, however long, meets the ruler's edge.
+double guide_on_ruler(const canvas& document, double position, bool vertical)
+{
+    const DocumentViewState& view = document.view_state;
+    double from[2] = {vertical ? position : 0, vertical ? 0 : position}, to[2] = {from[0], from[1]};
+    to[vertical] += (vertical ? document.height : document.width) * 65536.0;
+    view.mapping.picture_to_window.MapRealPoint(from);
+    view.mapping.picture_to_window.MapRealPoint(to);
+    const bool along = is_on_upright_ruler(document, vertical), across = !along;
+    const double edge = ((along ? view.content_rect.left : view.content_rect.top) + scroll_bar_width()) * 65536.0;
+    const double way = (edge - from[across]) / (to[across] - from[across]);
+    return (from[along] + way * (to[along] - from[along])) / 65536;
 }
 
 void invalidate_guide(DbryEditArea& area, Fixed position, bool vertical)
@@ -211,10 +232,11 @@ void invalidate_guide(DbryEditArea& area, Fixed position, bool vertical)
     const canvas& document = *area.GetPicture();
     const GuideLine line = line_of(document, position, vertical);
     area.InvalidateWindowRect(around(line.from, line.to, 2));
-    Rect mark = ruler_rect(area, !vertical);
-    const int place = int(std::floor(place_on_ruler(document, !vertical, position)));
-    (vertical ? mark.left : mark.top) = to_short(place - scaled(5));
-    (vertical ? mark.right : mark.bottom) = to_short(place + scaled(5) + 1);
+    const bool upright_ruler = is_on_upright_ruler(document, vertical);
+    Rect mark = ruler_rect(area, upright_ruler);
+    const int place = int(std::floor(guide_on_ruler(document, position, vertical)));
+    (upright_ruler ? mark.top : mark.left) = to_short(place - scaled(5));
+    (upright_ruler ? mark.bottom : mark.right) = to_short(place + scaled(5) + 1);
     area.InvalidateWindowRect(mark);
 }
 

@@ -88,7 +88,7 @@ struct ZeroDrag : RulerDrag {
 struct GuideDrag : RulerDrag {
     GuideDrag(DbryEditArea& in, size_t at, bool upright) : RulerDrag(in), index(at), vertical(upright)
     {
-        set_cursor(vertical ? kAcross : kDown, true);
+        set_cursor(is_on_upright_ruler(document, vertical) ? kDown : kAcross, true);
     }
 
     void Move(const DocMouseEvent& event) override
@@ -119,11 +119,18 @@ struct GuideDrag : RulerDrag {
 
     static Fixed PositionAt(const canvas& document, const DocMouseEvent& event, bool vertical)
     {
-        const Point pointer = event.WindowPoint();
-        const double place = coordinate_on_ruler(document, !vertical, vertical ? pointer.h : pointer.v);
-        const auto position = Fixed(std::clamp(place, -2147483648.0, 2147483647.0));
-        const TNxPoint snapped = snap_point_to_ruler_ticks(document, {position, position});
+        const TNxPoint snapped = snap_point_to_ruler_ticks(document, PlaceUnder(event.WindowPoint(), document));
         return vertical ? snapped.x : snapped.y;
+    }
+
+    static TNxPoint PlaceUnder(Point pointer, const canvas& document)
+    {
+        if (document.view_state.rotation != 0)
+            return document.WindowToPictureFixed(pointer);
+        const auto along = [&](bool upright, int place) { // to the very tick
+            return Fixed(std::clamp(coordinate_on_ruler(document, upright, place), -2147483648.0, 2147483647.0));
+        };
+        return {along(false, pointer.h), along(true, pointer.v)};
     }
 
     const size_t index;
@@ -133,14 +140,15 @@ struct GuideDrag : RulerDrag {
 std::optional<size_t> guide_under(const DbryEditArea& area, Point pointer, bool vertical)
 {
     const canvas& document = *area.GetPicture();
-    const Rect ruler = ruler_rect(area, !vertical);
-    const int depth = vertical ? pointer.v - ruler.top : pointer.h - ruler.left;
+    const bool upright_ruler = is_on_upright_ruler(document, vertical);
+    const Rect ruler = ruler_rect(area, upright_ruler);
+    const int depth = upright_ruler ? pointer.h - ruler.left : pointer.v - ruler.top;
     if (!document.guides.shown || depth < scaled(1) || depth > scaled(12))
         return {};
     const RulerGuides& guides = document.guides.Along(vertical);
     const auto found = std::ranges::find_if(guides, [&](const RulerGuide& guide) {
-        const double place = place_on_ruler(document, !vertical, guide.position);
-        return std::abs(place - (vertical ? pointer.h : pointer.v)) <= scaled(6);
+        const double place = guide_on_ruler(document, guide.position, vertical);
+        return std::abs(place - (upright_ruler ? pointer.v : pointer.h)) <= scaled(6);
     });
     if (found == guides.end())
         return {};
@@ -201,7 +209,7 @@ bool ruler_mouse_down(const DocMouseEvent& event)
     if (on_corner)
         press_on_corner(area, twice);
     else
-        press_on_ruler(area, event, on_top, twice);
+        press_on_ruler(area, event, is_on_upright_ruler(*event.picture, true) != on_top, twice);
     if (current_drag())
         current_drag()->pressed_at = pointer;
     return true;

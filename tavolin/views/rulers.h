@@ -7,7 +7,7 @@ struct DocMouseEvent;
 struct canvas;
 
 // The rulers along the top and the left of a document, and the guides that are pulled out of them. One ruler is
-// `upright`: it measures the picture's height and holds the marks of level guides.
+// `upright`: it measures the picture's height and, unless the view is turned, holds the marks of level guides.
 
 Rect ruler_rect(const DbryEditArea& area, bool upright);
 Rect ruler_corner(const DbryEditArea& area);

@@ -22,8 +22,11 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/guides.h"
 #include "tavolin/views/ruler_scale.h"
+#include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
 #include "tests/tavolin/views/document_window_fixture.h"
+
+#include <numbers>
 
 namespace
 {
@@ -150,6 +153,32 @@ TEST_F(RulersOnScreen, GuidesArePulledOutMovedAndDroppedOutside)
     DragFromRuler(false, 200, {100, -30});
     EXPECT_EQ(Places(true), (std::vector<double>{300}));
     EXPECT_TRUE(document->modified);
+}
+
+TEST_F(RulersOnScreen, GuidesComeToThePointerInTurnedViews)
+{
+    const auto drag = [&](POINT from, Point to) {
+        ClientToScreen(document->window->native, &from);
+        screen.Drag(from, OnScreen(to.h, to.v), 6);
+        screen.RunUntilIdle();
+    };
+    for (const int degrees : {15, 90, 160, 180, 270})
+        for (const bool upright : {false, true}) {
+            set_view_rotation(Area(), degrees * std::numbers::pi / 180);
+            screen.RunUntilIdle();
+            const Rect ruler = ruler_rect(Area(), upright);
+            drag({(ruler.left + ruler.right) / 2, (ruler.top + ruler.bottom) / 2}, {100, 250});
+            const bool vertical = upright == (degrees == 90 || degrees == 270);
+            ASSERT_EQ(Places(vertical).size(), 1u) << degrees << upright;
+            EXPECT_NEAR(Places(vertical)[0], vertical ? 250 : 100, 1) << degrees << upright;
+
+            const Fixed position = document->guides.Along(vertical)[0].position;
+            const int place = int(guide_on_ruler(*document, position, vertical));
+            drag(upright ? POINT{ruler.right - 6, place} : POINT{place, ruler.bottom - 6}, {150, 300});
+            ASSERT_EQ(Places(vertical).size(), 1u) << degrees << upright;
+            EXPECT_NEAR(Places(vertical)[0], vertical ? 300 : 150, 1) << degrees << upright;
+            document->guides = {};
+        }
 }
 
 TEST_F(RulersOnScreen, HideWithoutATrace)
