@@ -55,6 +55,14 @@ BrushFootprint brush_footprint(const BrushVariant& brush, double zoom, double ti
             half(side * (brush.max_y_squeeze + t * (brush.min_y_squeeze - brush.max_y_squeeze))), angle, true};
 }
 
+double angle_by_view(const BrushVariant& brush, Fixed view_rotation)
+{
+    const ExpressionSource source = brush.angle_animator;
+    const bool by_hand = source == ExpressionSource::Angle || source == ExpressionSource::Bearing ||
+                         source == ExpressionSource::Rotation;
+    return by_hand ? 0 : view_rotation / 65536.0;
+}
+
 std::optional<RakeEnds> rake_ends(const BrushVariant& brush, double zoom, double heading)
 {
     constexpr int most_bristles = 30;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bristlon/host/brush_variant.h"
+#include "platform/toolbox/types.h"
 
 #include <optional>
 
@@ -15,6 +16,9 @@ struct BrushFootprint {
     bool turns_with_bearing = false;
 };
 BrushFootprint brush_footprint(const BrushVariant& brush, double zoom, double tilt); // 0 upright to 1
+
+// By which a turned view turns its angle on the screen; radians, anticlockwise. What follows the hand stays.
+double angle_by_view(const BrushVariant& brush, Fixed view_rotation);
 
 // A rake touches the paper with several bristles in a row: the places of its outermost ones, from the pen.
 struct RakeEnds {

@@ -74,8 +74,8 @@ double FloatingGhost::Zoom() const
 
 std::optional<RakeEnds> FloatingGhost::Rake() const
 {
-    const Fixed heading = stroke_state().direction;
-    return rake_ends(shown_brush(), Zoom(), heading == no_stroke_direction ? 0 : heading / 65536.0);
+    const Fixed heading = stroke_state().direction, view = m_area.GetPicture()->view_state.rotation;
+    return rake_ends(shown_brush(), Zoom(), heading == no_stroke_direction ? 0 : (heading - view) / 65536.0);
 }
 
 int FloatingGhost::Side(const BrushFootprint& footprint) const
@@ -157,17 +157,21 @@ void FloatingGhost::DrawFootprint(Graphics& graphics, const BrushFootprint& foot
         return;
     }
     graphics.Save();
+    const double by_view = angle_by_view(brush, m_area.GetPicture()->view_state.rotation);
+    const float view = float(by_view * 180 / std::numbers::pi);
     if (is_flat_dab(brush.dab_type))
         graphics.Rotate(brush.angle_animator == ExpressionSource::Bearing    ? m_bearing
                         : brush.angle_animator == ExpressionSource::Rotation ? m_rotation
-                                                                             : 0);
+                                                                             : -view);
     else if (!is_knife_dab(brush.dab_type))
-        graphics.Rotate(std::fmod(footprint.angle + m_rotation, 360.0f));
+        graphics.Rotate(std::fmod(footprint.angle + m_rotation - view, 360.0f));
     if (footprint.turns_with_bearing)
         graphics.Rotate(m_bearing);
     stroke(Path().Ellipse({-rx, -ry, 2 * rx, 2 * ry}));
-    if (std::max(rx, ry) > indicator_size && m_rotation > 0 && m_rotation < 360 && !is_knife_dab(brush.dab_type))
-        draw_bead(graphics, ry);
+    if (std::max(rx, ry) > indicator_size && m_rotation > 0 && m_rotation < 360 && !is_knife_dab(brush.dab_type)) {
+        graphics.Rotate(view); // the hand knows nothing of the view
+        draw_bead(graphics, float(std::hypot(rx * std::sin(by_view), ry * std::cos(by_view))));
+    }
     graphics.Restore();
 }
 

@@ -41,12 +41,29 @@ std::vector<uint32_t> outline_of(const std::vector<uint32_t>& dab, int side)
     return outline;
 }
 
+// Anticlockwise.
+std::vector<uint32_t> turned(const std::vector<uint32_t>& dab, int side, double angle)
+{
+    const double cosine = std::cos(angle), sine = std::sin(angle);
+    std::vector<uint32_t> result(dab.size(), white);
+    for (int v = 0; v < side; ++v)
+        for (int h = 0; h < side; ++h) {
+            const int x = h - side / 2, y = v - side / 2;
+            const long from_h = std::lround(x * cosine - y * sine) + side / 2;
+            const long from_v = std::lround(x * sine + y * cosine) + side / 2;
+            if (std::min(from_h, from_v) >= 0 && std::max(from_h, from_v) < side)
+                result[size_t(v * side + h)] = dab[size_t(from_v * side + from_h)];
+        }
+    return result;
+}
+
 } // namespace
 
 bool OutlineGhost::Build()
 {
     const BrushVariant& brush = get_variant_swap().ToolVariantOrCurrent();
-    const double zoom = m_area.GetPicture()->view_state.zoom / 65536.0;
+    const DocumentViewState& view = m_area.GetPicture()->view_state;
+    const double zoom = view.zoom / 65536.0;
     m_side = dab_side(brush, zoom);
     if (m_side <= 0 || m_side > largest_side)
         return false;
@@ -56,6 +73,9 @@ bool OutlineGhost::Build()
     display_brush_dab(engine_state().captured_dab.pixels.data(), Fixed(brush.radius * zoom * 65536),
                       Fixed(brush.base_angle * 65536), reinterpret_cast<uint8_t*>(m_mask.data()), int16_t(m_side),
                       int16_t(m_side), int16_t(m_side * 4));
+    const double angle = angle_by_view(brush, view.rotation);
+    if (angle != 0 && is_classic_dab(brush.dab_type)) // others are drawn as the mouse holds them
+        m_mask = turned(m_mask, m_side, angle);
     if (brush.dab_type != DabType::StaticBristle && m_side > largest_filled)
         m_mask = outline_of(m_mask, m_side);
     else

@@ -3,6 +3,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/views/document_window.h"
 
 #include <cmath>
@@ -32,6 +33,7 @@ void set_view_rotation(DbryEditArea& area, double angle)
     if (DbryDocWindow* const window = area.GetDocWindow())
         window->UpdateScrollBars();
     publish_rotation_readout(true);
+    invalidate_brush_ghost();
 }
 
 void set_current_view_rotation(double angle)

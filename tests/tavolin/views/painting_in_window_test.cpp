@@ -3,6 +3,7 @@
 #include "platform/toolbox/resources.h"
 #include "platform/windows/menu_bar.h"
 #include "platform/windows/messages.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/colour/current_colours.h"
@@ -20,11 +21,13 @@
 #include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/document_input.h"
 #include "tavolin/views/tools/stroke_path.h"
+#include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <algorithm>
 #include <filesystem>
+#include <numbers>
 #include <unistd.h>
 
 using PaintingInWindow = DocumentOnScreen;
@@ -177,6 +180,55 @@ TEST_F(PaintingInWindow, ShowsABrushThatChangesBelowARestingMouse)
     screen.Advance(1);
     screen.RunUntilIdle();
     EXPECT_TRUE(outline_is_shown());
+}
+
+TEST_F(PaintingInWindow, ShowsFixedAnglesAndRakesAsATurnedViewShowsTheirPaint)
+{
+    Feature::Instance().Remove("DisableBrushGhost"); // which the small edition has
+    brush_ghost_enabled() = true;
+    set_main_and_additional_colors(0xFFFFFF, 0xFFFFFF);
+    const POINT place = OnScreen(300, 150);
+    const auto reach = [&](int across, int down) { // of the outline, from the pointer
+        int last = 0;
+        for (int i = 1; i < 80; ++i)
+            if ((screen.Pixel(place.x + i * across, place.y + i * down) & 0xFFFFFF) != 0xFFFFFF)
+                last = i;
+        return last;
+    };
+    BrushVariant nib = PlainBrush();
+    nib.radius = 30;
+    nib.thinness = 0.2f;
+    nib.profile = DabProfile::Trapezoid;
+    Use(nib);
+    screen.MoveMouse(place.x, place.y);
+    for (const bool enhanced : {true, false}) {
+        enhanced_brush_ghost() = enhanced;
+        for (const bool upright : {false, true}) {
+            set_view_rotation(Area(), upright ? std::numbers::pi / 2 : 0);
+            screen.RunUntilIdle();
+            screen.Advance(1000);
+            screen.RunUntilIdle();
+            EXPECT_NEAR(reach(1, 0), upright ? 6 : 30, 4) << enhanced;
+            EXPECT_NEAR(reach(0, 1), upright ? 30 : 6, 4) << enhanced;
+        }
+    }
+    enhanced_brush_ghost() = true;
+
+    BrushVariant rake = PlainBrush();
+    rake.radius = 4;
+    rake.stroke_type = StrokeType::Rake;
+    rake.njitter = 8;
+    rake.bristle_scale = 6;
+    rake.contact_angle = 2;
+    Use(rake);
+    screen.MoveMouse(place.x - 100, place.y);
+    screen.PressButton(VK_LBUTTON);
+    for (int i = 9; i >= 0; --i)
+        screen.MoveMouse(place.x - 10 * i, place.y);
+    screen.RunUntilIdle();
+    EXPECT_GT(reach(0, 1), 2 * reach(1, 0)) << "across its way";
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
 }
 
 TEST_F(PaintingInWindow, WetWashesDryWhereTheyWouldHideAStroke)
