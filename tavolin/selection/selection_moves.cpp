@@ -19,6 +19,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
+#include <utility>
 #include <vector>
 
 namespace
@@ -107,6 +109,9 @@ void move_selection(const CommandRequest& request, int dh, int dv)
     canvas* const document = current_document();
     if (!document || !document->view)
         return;
+    const long quarters = std::lround(document->view_state.rotation / 65536.0 / (std::numbers::pi / 2)) & 3;
+    for (long i = 0; i < quarters; ++i) // towards the side of the screen that the key shows
+        dh = -std::exchange(dv, dh);
     const double pixel =
         (document->current_layer ? document->InverseZoomAtLeastOne() : document->InverseZoom()) / 65536.0;
     // At least one pixel: enlarged views would swallow the key.

@@ -37,6 +37,8 @@
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/command_request.h"
 
+#include <numbers>
+
 namespace
 {
 
@@ -317,6 +319,17 @@ TEST_F(LayerDragging, BesideAllLayersItDrawsTheBand)
 }
 
 } // namespace
+
+TEST_F(LayerDragging, ArrowKeysFollowTheScreenInTurnedViews)
+{
+    constexpr Point right[] = {{0, 10}, {10, 0}, {0, -10}, {-10, 0}};
+    for (int quarter = 0; quarter < 4; ++quarter) {
+        document->view_state.rotation = Fixed(quarter * std::numbers::pi / 2 * 65536);
+        const Rect before = moved->bounds;
+        move_selection({}, 10, 0);
+        EXPECT_EQ(moved->bounds, moved_rect(before, right[quarter].h, right[quarter].v)) << quarter;
+    }
+}
 
 TEST_F(LayerDragging, RecordingsUndoAHeldArrowKeyAtOnce)
 {
