@@ -268,8 +268,10 @@ TEST_F(FileDialogs, WhatIsTypedAfterAClickIsTheName)
                  {{path, path}, "Old/pears.png"}, // opened and closed
                  {{type, type}, "Old/pears.png"},
                  {{option, option}, "Old/pears.png"},
-                 {{check}, "Old/pears.png"}};
+                 {{check}, "Old/pears.png"},
+                 {{IDOK, IDNO}, "Old/pears.png"}}; // to the question whether to replace the sea
     fs::create_directories(root / "files/Old/New/Inner");
+    std::ofstream(root / "files/Old/sea.png") << "x";
     dialog.save = true;
     dialog.name = L"sea";
     dialog.folder = Path("Old");

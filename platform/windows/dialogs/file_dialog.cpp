@@ -90,10 +90,13 @@ protected:
         case IDCANCEL:
             End(id);
             break;
-        case IDOK:
+        case IDOK: {
+            const bool clicked = IsClicked(id); // before a question takes the mouse elsewhere
             Accept();
-            TypeAfterClick(id);
+            if (clicked)
+                TypeNext();
             break;
+        }
         case up_id:
             GoUp();
             TypeAfterClick(id);
@@ -252,14 +255,19 @@ private:
         m_folder_chosen = chosen;
     }
 
-    // Whoever presses a button by keys goes on from there.
-    void TypeAfterClick(int id)
+    bool IsClicked(int id) const
     {
         POINT mouse{};
         RECT button{};
         GetCursorPos(&mouse);
         GetWindowRect(Item(id), &button);
-        if (GetFocus() == Item(id) && contains(button, mouse))
+        return GetFocus() == Item(id) && contains(button, mouse);
+    }
+
+    // Whoever presses a button by keys goes on from there.
+    void TypeAfterClick(int id)
+    {
+        if (IsClicked(id))
             TypeNext();
     }
 
