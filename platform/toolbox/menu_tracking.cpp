@@ -252,7 +252,9 @@ void MenuTracker::Press(POINT point)
         return;
     }
     if (level < 0) {
-        m_done = true; // the press only closes
+        m_done = true;
+        if (!m_titles || !m_titles->MenuAt(point))
+            press_only_closes();
         return;
     }
     CloseAbove(size_t(level));

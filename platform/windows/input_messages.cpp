@@ -3,6 +3,7 @@
 #include "platform/windows/input.h"
 #include "platform/windows/message_queue.h"
 #include "platform/windows/modal.h"
+#include "platform/windows/opening_click.h"
 #include "platform/windows/services.h"
 #include "platform/windows/touch.h"
 
@@ -96,6 +97,8 @@ struct Press {
     const NativeWindow *window = nullptr, *top_level = nullptr;
     bool was_second = false;   // of a double click
     bool ended_dialog = false; // its dialog has closed
+    bool only_closes = false;  // see `press_only_closes`
+    POINT opened_at{};         // where another window was pressed before
 };
 Press last_press;
 
@@ -134,14 +137,16 @@ bool remember_press(const ScreenInput& input, NativeWindow* window)
 {
     const bool twice =
         belongs_to_last_press(input) && last_press.window == window && !last_press.was_second && !newest_press_bounced;
+    const POINT opened_at = last_press.window == window ? last_press.opened_at : last_press.place;
     last_press = {input.time, input.place, input.key, window, window ? &top_level_of(*window) : nullptr, twice};
+    last_press.opened_at = opened_at;
     return twice;
 }
 
 std::optional<MSG> move_message(const ScreenInput& input)
 {
     if (any_button_held() && !is_near_last_press(input.place))
-        last_press = {}; // a drag is no click
+        last_press.key = 0; // a drag is no click
     if (HWND capture = GetCapture())
         return mouse_message(capture, WM_MOUSEMOVE, input, held_buttons());
     const WindowHit hit = hit_window(input.place);
@@ -221,7 +226,7 @@ std::optional<MSG> press_message(const ScreenInput& input)
             screen_back_end().Beep();
         return {};
     }
-    if (is_stray(input)) {
+    if (is_stray(input) && (document_of(*hit.window) || !last_press.only_closes || newest_press_bounced)) {
         if (document_of(*hit.window)) // the next one would paint
             last_press.time = input.time;
         else // whoever closes palettes one by one goes on
@@ -601,6 +606,13 @@ bool GetCursorPos(POINT* point)
 bool tip_bounced()
 {
     return newest_press_bounced;
+}
+
+void press_only_closes()
+{
+    const int reach = theme::scaled(24); // of a double click on a button that opens and closes
+    const POINT place = last_press.place, opened_at = last_press.opened_at;
+    last_press.only_closes = std::abs(place.x - opened_at.x) > reach || std::abs(place.y - opened_at.y) > reach;
 }
 
 uint32_t GetDoubleClickTime()

@@ -22,3 +22,7 @@ private:
     uint32_t m_time; // the same
     bool m_lasts = true;
 };
+
+// The newest press lies beside what is open: it closes that and means nothing else. Another one right after it is no
+// second half of a double click then, but reaches what lies below, unless that has opened the list or is a picture.
+void press_only_closes();

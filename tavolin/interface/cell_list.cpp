@@ -319,6 +319,8 @@ private:
             if (m_click.Press() && (tip_bounced() || m_list.Contains(message.pt)))
                 break;
             m_done = !m_list.Contains(message.pt);
+            if (m_done && !contains(m_anchor, message.pt))
+                press_only_closes();
             m_pressed = m_drags.out || m_drags.within ? cell : nothing;
             m_pressed_at = message.pt;
             break;

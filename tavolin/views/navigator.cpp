@@ -5,6 +5,7 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
+#include "platform/windows/opening_click.h"
 #include "platform/windows/window.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/rects.h"
@@ -151,10 +152,12 @@ LRESULT Navigator::Answer(HWND window, UINT message, WPARAM wparam, LPARAM lpara
         return 0;
     }
     case WM_LBUTTONDOWN:
-        if (inside)
+        if (inside) {
             Press(point);
-        else
-            Open().reset();
+            return 0;
+        }
+        press_only_closes();
+        Open().reset();
         return 0;
     case WM_MOUSEMOVE:
         if (m_dragging)

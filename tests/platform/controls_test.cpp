@@ -155,6 +155,31 @@ TEST_F(Controls, AQuickHandChoosesTheLineNextToTheFieldThatItClicked)
     EXPECT_EQ(choose(PenDevice::Touch, -10, 10), 0);
 }
 
+TEST_F(Controls, APressThatClosesAListTakesTheNextFromNoButton)
+{
+    Make(L"Button", 7, {200, 0, 290, 20});
+    Make(L"msctls_trackbar32", 8, {200, 30, 290, 50});
+    const HWND combo = Make(L"ComboBox", 5, {0, 0, 150, 200}, CBS_DROPDOWNLIST | CBS_HASSTRINGS);
+    SendMessage(combo, CB_ADDSTRING, 0, LPARAM(L"Oil"));
+    const auto tap_twice = [&](POINT place, uint32_t lifted) {
+        screen.Advance(1000);
+        screen.Click(5, 10); // opens the list
+        screen.RunUntilIdle();
+        screen.Advance(1000);
+        heard.clear();
+        for (const bool down : {true, false, true, false}) {
+            screen.Pen({.x = double(place.x), .y = double(place.y), .device = PenDevice::Pen, .down = down});
+            screen.Advance(down ? 90 : lifted);
+        }
+        screen.RunUntilIdle();
+        EXPECT_EQ(GetCapture(), nullptr);
+        return heard;
+    };
+    EXPECT_THAT(tap_twice({220, 10}, 100), ElementsAre(Report{5, CBN_CLOSEUP}, Report{7, BN_CLICKED}));
+    EXPECT_THAT(tap_twice({250, 40}, 20), ElementsAre(Report{5, CBN_CLOSEUP})) << "the tip bounced over a slider";
+    EXPECT_THAT(tap_twice({140, 10}, 100), ElementsAre(Report{5, CBN_CLOSEUP})) << "on the box: stays closed";
+}
+
 TEST_F(Controls, OneRadioButtonOfAGroupIsChosen)
 {
     const HWND first = Make(L"Button", 1, {0, 0, 90, 20}, BS_AUTORADIOBUTTON | WS_GROUP);

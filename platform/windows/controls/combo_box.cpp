@@ -100,6 +100,16 @@ public:
         return Control::Handle(message, w, l);
     }
 
+    // Called by the list for a press beside it.
+    void CloseByPress()
+    {
+        RECT box{};
+        GetWindowRect(m_window, &box);
+        if (!contains(box, message_point(LPARAM(GetMessagePos()))))
+            press_only_closes();
+        Close(false);
+    }
+
     // Called by the list.
     void Close(bool choose)
     {
@@ -295,7 +305,7 @@ LRESULT DropList::Handle(UINT message, WPARAM w, LPARAM l)
         if (m_click.Press() && (tip_bounced() || contains(Client(), point)))
             return 0;
         if (!contains(Client(), point)) {
-            m_owner->Close(false);
+            m_owner->CloseByPress();
             return 0;
         }
         PressList(w, l);
