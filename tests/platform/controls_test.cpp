@@ -289,6 +289,16 @@ TEST_F(Controls, AComboBoxIsChosenFromByMouseAndKeys)
     screen.RunUntilIdle();
     EXPECT_EQ(SendMessage(combo, CB_GETCURSEL, 0, 0), CB_ERR);
     EXPECT_EQ(GetCapture(), nullptr);
+
+    screen.PressKey(VK_MENU);
+    screen.TypeKey(VK_DOWN);
+    screen.ReleaseKey(VK_MENU);
+    screen.TypeKey(VK_END);
+    screen.RunUntilIdle();
+    EXPECT_EQ(SendMessage(combo, CB_GETCURSEL, 0, 0), CB_ERR) << "the list is open";
+    screen.TypeKey(VK_RETURN, L"\r");
+    screen.RunUntilIdle();
+    EXPECT_EQ(SendMessage(combo, CB_GETCURSEL, 0, 0), 3);
 }
 
 TEST_F(Controls, AListGoesToTheLineThatIsTyped)

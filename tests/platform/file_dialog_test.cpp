@@ -357,6 +357,9 @@ TEST_F(FileDialogs, AltAndTheArrowUpwardsLeaveTheFolder)
 {
     dialog.folder = Path("Old");
     screen.PressKey(VK_MENU);
+    screen.TypeKey('T', L"t");
+    screen.TypeKey(VK_DOWN);
+    screen.TypeKey(VK_UP); // only closes the list of types
     screen.TypeKey(VK_UP);
     screen.ReleaseKey(VK_MENU);
     screen.TypeKey('B', L"b");

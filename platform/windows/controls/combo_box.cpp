@@ -62,6 +62,10 @@ public:
             if (IsWindow(m_window))
                 Open();
             return 0;
+        case WM_SYSKEYDOWN: // with Alt
+            if (w != VK_DOWN && w != VK_UP)
+                break;
+            [[fallthrough]];
         case WM_KEYDOWN:
             return PressKey(int(w)) ? 0 : Control::Handle(message, w, l);
         case WM_CHAR:

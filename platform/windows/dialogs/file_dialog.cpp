@@ -141,7 +141,8 @@ protected:
 
     bool PressKey(int key) override
     {
-        const bool up = key == VK_UP && GetKeyState(VK_MENU) & 0x8000;
+        const bool has_open_list = SendMessage(GetFocus(), WM_GETDLGCODE, 0, 0) & DLGC_WANTALLKEYS;
+        const bool up = key == VK_UP && GetKeyState(VK_MENU) & 0x8000 && !has_open_list;
         if (!up && !(key == VK_BACKSPACE && GetFocus() == Item(list_id)))
             return false;
         GoUp();
