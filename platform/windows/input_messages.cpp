@@ -505,6 +505,7 @@ std::optional<MSG> message_from_input(const ScreenInput& input)
     case Kind::Gesture:
         return gesture_message(input);
     case Kind::Touch:
+        newest_press_bounced = false;
         return touch_message(input);
     case Kind::Order:
         if (const UINT message = registered_message(input.text); message && window_system().main_frame)

@@ -196,7 +196,8 @@ bool Button::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESUL
     case WM_LBUTTONDOWN:
         HostedControl::HandleMessage(window, message, w, l, result);
         if (IsOverBadge(point)) {
-            m_badge->Click();
+            if (!tip_bounced())
+                m_badge->Click();
             result = 0;
             return true;
         }
@@ -218,7 +219,8 @@ bool Button::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESUL
         break;
     case WM_LBUTTONUP:
         m_pressed_at.reset();
-        if (RECT client = {}; GetCapture() == window && ::GetClientRect(window, &client) && contains(client, point))
+        if (RECT client = {};
+            GetCapture() == window && ::GetClientRect(window, &client) && contains(client, point) && !tip_bounced())
             MouseUp();
         else
             MouseLeave();

@@ -361,7 +361,7 @@ void FileBrowser::Release(POINT point)
     ReleaseCapture();
     if (m_scrolls)
         m_tapped = -1;
-    else
+    else if (!tip_bounced())
         Tap(IndexAt(point));
 }
 

@@ -121,6 +121,25 @@ TEST_F(Elements, ASwitchFollowsItsButtonAndItsBox)
     EXPECT_FALSE(Find<Button>(L"button").IsPushed());
 }
 
+TEST_F(Elements, ATipThatBouncesSwitchesAButtonOnce)
+{
+    DataSource<bool> on("test-switch", false);
+    Show(R"(<button tool-tip="button" width="60" height="30" image-button-type="iconic" behaviour="toggle"
+                    data-source="test-switch"/>)");
+    auto& button = Find<Button>(L"button");
+    const POINT place = MiddleOf(button);
+    for (const bool switched : {true, false}) {
+        screen.Advance(1000);
+        for (const bool down : {true, false, true, false}) {
+            screen.Pen({.x = double(place.x), .y = double(place.y), .device = PenDevice::Pen, .down = down});
+            screen.Advance(20);
+        }
+        screen.RunUntilIdle();
+        EXPECT_EQ(on.GetValue(), switched);
+        EXPECT_EQ(button.IsPushed(), switched);
+    }
+}
+
 TEST_F(Elements, AButtonHasAPictureForEachState)
 {
     const auto folder = std::filesystem::temp_directory_path() / ("states-" + std::to_string(getpid()));

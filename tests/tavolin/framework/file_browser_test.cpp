@@ -52,6 +52,13 @@ TEST_F(BrowsedPictures, OpenAFolderByTwoTapsOfAFinger)
         screen.Drag(entry, {entry.x, entry.y + 40});
     screen.RunUntilIdle();
     EXPECT_EQ(folder.GetValue(), pictures) << "it was only pushed";
+    for (const bool down : {true, false, true, false}) {
+        screen.Pen({.x = double(entry.x), .y = double(entry.y), .device = PenDevice::Pen, .down = down});
+        screen.Advance(20);
+    }
+    screen.RunUntilIdle();
+    EXPECT_EQ(folder.GetValue(), pictures) << "a pen's tip that bounces has not tapped twice";
+    screen.Advance(3000);
 
     screen.Click(entry.x, entry.y);
     screen.RunUntilIdle();
