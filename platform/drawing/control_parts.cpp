@@ -396,9 +396,10 @@ std::optional<float> KnobDrag::PositionAt(float pointer)
     m_moves |= !slips(int(pointer - m_press), 0) || clock_milliseconds() - m_pressed_at > longest_click;
     if (!m_moves || pointer == m_press)
         return {};
+    const float press = std::clamp(m_press, 0.f, m_length); // half of the knob may lie beyond the track
     if (pointer < m_press)
-        return m_press > 0 ? m_knob * inside / m_press / m_length : 0;
-    return m_press < m_length ? 1 - (m_length - m_knob) * (m_length - inside) / (m_length - m_press) / m_length : 1;
+        return press > 0 ? m_knob * inside / press / m_length : 0;
+    return press < m_length ? 1 - (m_length - m_knob) * (m_length - inside) / (m_length - press) / m_length : 1;
 }
 
 void draw_item(Graphics& graphics, const RECT& rect, const std::wstring& text, const std::wstring& shortcut,

@@ -339,6 +339,24 @@ TEST_F(Controls, AClickOnASlidersKnobChangesNothing)
     }
 }
 
+TEST_F(Controls, AHandThatTremblesOnTheOuterHalfOfAKnobAtAnEndChangesNothing)
+{
+    const HWND slider = Make(L"msctls_trackbar32", 6, {0, 0, 212, 20});
+    SendMessage(slider, TBM_SETRANGEMAX, false, 2000);
+    for (const auto& [end, press, inwards] : {std::tuple(2000, 210, -1), {0, 2, 1}}) {
+        SendMessage(slider, TBM_SETPOS, true, end);
+        screen.MoveMouse(press, 10);
+        screen.PressButton(VK_LBUTTON);
+        screen.RunUntilIdle();
+        screen.Advance(300);
+        screen.MoveMouse(press + inwards, 10);
+        screen.RunUntilIdle();
+        EXPECT_EQ(SendMessage(slider, TBM_GETPOS, 0, 0), end);
+        screen.ReleaseButton(VK_LBUTTON);
+        screen.RunUntilIdle();
+    }
+}
+
 TEST_F(Controls, AHeldArrowOfAScrollBarRepeats)
 {
     const HWND bar = Make(L"SCROLLBAR", 8, {0, 0, 200, 15});
