@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cerrno>
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
@@ -74,6 +75,12 @@ bool write_bytes(int file, int64_t place, std::span<const uint8_t> bytes)
         place += count;
     }
     return true;
+}
+
+// A disk that was unplugged still takes what is written, and loses it.
+bool reaches_disk(int file)
+{
+    return fdatasync(file) == 0 || errno != EIO;
 }
 
 // In the byte order of the file.
@@ -238,7 +245,7 @@ bool FrameStack::RenewFrameCount()
 
 bool FrameStack::WriteFrameCount(int count)
 {
-    if (!write_bytes(m_file, 0, Header(count)))
+    if (!write_bytes(m_file, 0, Header(count)) || !reaches_disk(m_file))
         return false;
     m_frame_count = count;
     return true;
@@ -272,7 +279,7 @@ bool FrameStack::ReplaceFrame(int index)
     const bool is_kept = write_bytes(m_file, place, m_frame) &&
                          write_bytes(m_file, place + m_format.FrameBytes(), bytes_of(pending)) &&
                          fdatasync(m_file) == 0;
-    const bool written = write_bytes(m_file, OffsetOf(index), m_frame);
+    const bool written = write_bytes(m_file, OffsetOf(index), m_frame) && (is_kept || reaches_disk(m_file));
     if (written || !is_kept)
         (void)!ftruncate(m_file, place);
     return written;
