@@ -74,13 +74,71 @@ void share_rest(std::vector<Part>& parts, int room)
     }
 }
 
+// --- What one sees
+
+struct Span {
+    int from, to;
+
+    int Length() const { return to - from; }
+};
+constexpr Span endless = {INT16_MIN, INT16_MAX};
+
+Span shared(Span a, Span b)
+{
+    return {std::max(a.from, b.from), std::min(a.to, b.to)};
+}
+
+// Where a length begins that is moved into a span; with the span where it is too long.
+int kept_in(Span span, int start, int length)
+{
+    return std::max(span.from, std::min(start, span.to - length));
+}
+
+// A window over monitors of different sizes has corners that none of them shows.
+class Sight
+{
+public:
+    explicit Sight(std::vector<RECT> parts) : m_parts(std::move(parts))
+    {
+        constexpr int rim = 100; // of a window that was only pushed a little over the edge
+        std::erase_if(m_parts, [](const RECT& part) {
+            return std::min(part.right - part.left, part.bottom - part.top) < theme::scaled(rim);
+        });
+    }
+
+    // Monitors above each other count together, and so do those beside each other.
+    Span UpAndDownAt(int x) const
+    {
+        const RECT seen = Together([x](const RECT& part) { return part.left <= x && x < part.right; });
+        return is_empty(seen) ? endless : Span{seen.top, seen.bottom};
+    }
+    Span ToBothSidesAt(int y) const
+    {
+        const RECT seen = Together([y](const RECT& part) { return part.top <= y && y < part.bottom; });
+        return is_empty(seen) ? endless : Span{seen.left, seen.right};
+    }
+
+private:
+    template <class Counts>
+    RECT Together(Counts counts) const
+    {
+        RECT all = {};
+        if (m_parts.size() > 1)
+            for (const RECT& part : m_parts)
+                all = counts(part) ? bounding_box(all, part) : all;
+        return all;
+    }
+
+    std::vector<RECT> m_parts;
+};
+
 // --- Places
 
 class Placing
 {
 public:
     Placing(const PaletteArrangement& arrangement, const RECT& inside, const PaletteSizes& sizes)
-        : m_arrangement(arrangement), m_sizes(sizes), m_inside(inside), m_free(inside)
+        : m_arrangement(arrangement), m_sizes(sizes), m_sight(sizes.SeenParts()), m_inside(inside), m_free(inside)
     {
         m_usual_width = std::clamp((inside.right - inside.left) * 3 / 16, theme::scaled(least_column),
                                    theme::scaled(widest_column));
@@ -147,11 +205,14 @@ private:
 
     void StandColumn(PaletteEdge edge, const PaletteStack& stack, const std::vector<const PlacedPalette*>& shown)
     {
-        const int height = m_free.bottom - m_free.top;
+        const int middle =
+            edge == PaletteEdge::Left ? m_free.left + m_usual_width / 2 : m_free.right - m_usual_width / 2;
+        const Span seen = shared({m_free.top, m_free.bottom}, m_sight.UpAndDownAt(middle));
+        const int height = seen.Length();
         const int width =
             std::min(ColumnWidth(stack, *shown.front(), height, m_usual_width), int(m_free.right - m_free.left));
         const int left = edge == PaletteEdge::Left ? m_free.left : m_free.right - width;
-        Stack(edge, {left, m_free.top}, width, Heights(shown, width, height, true));
+        Stack(edge, {left, seen.from}, width, Heights(shown, width, height, true));
         (edge == PaletteEdge::Left ? m_free.left : m_free.right) += edge == PaletteEdge::Left ? width : -width;
     }
 
@@ -196,11 +257,12 @@ private:
             height = std::max(height, m_sizes.HeightFor(palette->id, width));
         height = std::min(height, int(m_free.bottom - m_free.top));
         const int top = edge == PaletteEdge::Top ? m_free.top : m_free.bottom - height;
-        const double share = ShareOfWidths(shown, width, height);
-        int left = m_free.left;
+        const Span seen = shared({m_free.left, m_free.right}, m_sight.ToBothSidesAt(top + height / 2));
+        const double share = ShareOfWidths(shown, seen.Length(), height);
+        int left = seen.from;
         for (const PlacedPalette* const palette : shown) {
             const int own = theme::scaled(grip) + int(share * m_sizes.WidthFor(palette->id, height));
-            const int right = palette == shown.back() ? m_free.right : std::min(left + own, int(m_free.right));
+            const int right = palette == shown.back() ? seen.to : std::min(left + own, seen.to);
             Beside(palette->id, edge, {left, top, right, top + height});
             left = right;
         }
@@ -216,7 +278,6 @@ private:
 
     void Float(const PaletteStack& stack, const std::vector<const PlacedPalette*>& shown)
     {
-        const int room = m_inside.bottom - m_inside.top;
         const PlacedPalette& first = *shown.front();
         if (m_sizes.Shape(first.id) == PaletteShape::Bar) {
             const int height = m_sizes.HeightFor(first.id, m_inside.right - m_inside.left);
@@ -225,7 +286,9 @@ private:
             Beside(first.id, {}, {corner.x, corner.y, corner.x + width, corner.y + height});
             return;
         }
-        const int width = ColumnWidth(stack, first, room * 2 / 3, WidestOf(shown));
+        const auto width_in = [&](int room) { return ColumnWidth(stack, first, room * 2 / 3, WidestOf(shown)); };
+        const int room = SeenAround(stack.corner, width_in(m_inside.bottom - m_inside.top)).Length();
+        const int width = width_in(room);
         const std::vector<Part> parts = Heights(shown, width, room, false);
         int height = 0;
         for (const Part& part : parts)
@@ -233,15 +296,28 @@ private:
         Stack({}, Within(stack.corner, width, height), width, parts);
     }
 
-    // Whole in the window, where it is large enough; the title in any case.
+    // Whole in sight, where there is room; the title in any case.
     POINT Within(POINT corner, int width, int height) const
     {
-        return {std::max(m_inside.left, std::min(m_inside.left + theme::scaled(corner.x), m_inside.right - width)),
-                std::max(m_inside.top, std::min(m_inside.top + theme::scaled(corner.y), m_inside.bottom - height))};
+        const int top = kept_in(SeenAround(corner, width), m_inside.top + theme::scaled(corner.y), height);
+        const Span beside = shared({m_inside.left, m_inside.right}, m_sight.ToBothSidesAt(top + height / 2));
+        return {kept_in(beside, LeftOf(corner, width), width), top};
+    }
+
+    int LeftOf(POINT corner, int width) const
+    {
+        return kept_in({m_inside.left, m_inside.right}, m_inside.left + theme::scaled(corner.x), width);
+    }
+
+    // Up and down, where a floating palette stands.
+    Span SeenAround(POINT corner, int width) const
+    {
+        return shared({m_inside.top, m_inside.bottom}, m_sight.UpAndDownAt(LeftOf(corner, width) + width / 2));
     }
 
     const PaletteArrangement& m_arrangement;
     const PaletteSizes& m_sizes;
+    const Sight m_sight;
     const RECT m_inside;
     RECT m_free;
     int m_usual_width;

@@ -57,6 +57,7 @@ public:
     virtual int LeastHeight(PaletteId id) const = 0;
     virtual int WidthFor(PaletteId id, int height) const = 0;
     virtual int UsualWidth(PaletteId /*id*/) const { return 0; } // of one that floats; 0: a column's
+    virtual std::vector<RECT> SeenParts() const { return {}; }   // what each monitor shows of the main window
 };
 
 struct PalettePlace {

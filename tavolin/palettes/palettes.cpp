@@ -1,6 +1,7 @@
 #include "tavolin/palettes/palettes.h"
 
 #include "platform/screen/region.h"
+#include "platform/screen/screen.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/resources.h"
@@ -139,6 +140,15 @@ public:
     int LeastHeight(PaletteId id) const override { return find(id)->content->LeastHeight(); }
     int WidthFor(PaletteId id, int height) const override { return find(id)->content->WidthFor(height); }
     int UsualWidth(PaletteId id) const override { return find(id)->content->UsualWidth(); }
+    std::vector<RECT> SeenParts() const override
+    {
+        POINT origin = {0, 0};
+        ClientToScreen(program_windows().main, &origin);
+        std::vector<RECT> parts;
+        for (const MonitorInfo& monitor : screen_monitors())
+            parts.push_back(moved(monitor.bounds, -origin.x, -origin.y));
+        return parts;
+    }
 };
 
 bool same(const RECT& a, const RECT& b)

@@ -1,5 +1,6 @@
 #include "tavolin/palettes/arrangement.h"
 
+#include "platform/screen/region.h"
 #include "tavolin/palettes/arrangement_records.h"
 
 #include <gtest/gtest.h>
@@ -34,6 +35,7 @@ struct Desk : PaletteSizes {
     }
 
     int UsualWidth(PaletteId id) const override { return id == wide ? 420 : 0; }
+    std::vector<RECT> SeenParts() const override { return monitors; }
 
     PalettePlaces Places() const { return place_palettes(arrangement, {0, 0, 1280, 800}, *this); }
     PalettePlace PlaceOf(PaletteId id) const
@@ -52,6 +54,7 @@ struct Desk : PaletteSizes {
     }
 
     PaletteArrangement arrangement = usual_arrangement();
+    std::vector<RECT> monitors;
     int property_width = 700;
     static constexpr PaletteId wide{500}; // of a layout
 };
@@ -190,6 +193,36 @@ TEST(PaletteArrangement, LetsFloatWhatIsTooWideForAColumn)
     const PalettePlace place = desk.PlaceOf(Desk::wide);
     EXPECT_FALSE(place.edge);
     EXPECT_EQ(place.content.right - place.content.left, 420);
+}
+
+TEST(PaletteArrangement, StandsWhereMonitorsOfDifferentSizesShowIt)
+{
+    constexpr RECT all = {0, 0, 1280, 800};
+    const std::vector<RECT> cases[] = {
+        {{0, 0, 800, 800}, {800, 0, 1280, 480}},    {{0, 0, 800, 800}, {800, 320, 1280, 800}},
+        {{0, 0, 480, 480}, {480, 0, 1280, 800}},    {{0, 320, 480, 800}, {480, 0, 1280, 800}},
+        {{0, 0, 800, 320}, {0, 320, 1280, 800}},    {{480, 0, 1280, 320}, {0, 320, 1280, 800}},
+        {{0, 0, 1280, 480}, {480, 480, 1280, 800}},
+    };
+    for (const std::vector<RECT>& monitors : cases) {
+        NativeRegion unseen(all);
+        for (const RECT& monitor : monitors)
+            unseen.Subtract(NativeRegion(monitor));
+        for (const POINT corner : {POINT{0, 0}, {1100, 0}, {0, 750}, {1100, 750}}) {
+            Desk desk;
+            desk.monitors = monitors;
+            desk.shown.insert(Papers);
+            const PaletteId floating[] = {Papers};
+            apply_drop(desk.arrangement, floating, {PaletteLanding::Floating, {}, {}, corner});
+            for (const PalettePlace& place : desk.Places().palettes)
+                EXPECT_FALSE(unseen.Touches(whole_place(place)))
+                    << int(place.id) << " at " << testing::PrintToString(box(whole_place(place))) << ", case "
+                    << &monitors - cases;
+        }
+    }
+    Desk desk;
+    desk.monitors = {{0, 0, 1190, 800}, {1190, 0, 1280, 480}};
+    EXPECT_EQ(desk.PlaceOf(Layers).content.bottom, 800) << "a little over the edge";
 }
 
 // Records of earlier versions tell nothing but what was shown; damaged ones tell less.
