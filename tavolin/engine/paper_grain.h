@@ -4,15 +4,21 @@
 
 #include <string>
 
-// The paper that every grainy operation reads: one at a time, tiled over the picture.
-struct PaperRecord {
-    std::string name;                       // in the library
-    std::optional<PaperTexture> not_listed; // instead, when a document brought a paper that the library does not have
+// What the painter sets of a paper's grain, and each paper keeps: see materials/paper_settings.h.
+struct GrainState {
     bool inverted = false;
-    bool directional = false; // directional grain, for the brush engine
     Fixed scale = 0x10000;
     Fixed contrast = 0x10000;
     Fixed brightness = 0x8000;
+
+    friend bool operator==(const GrainState&, const GrainState&) = default;
+};
+
+// The paper that every grainy operation reads: one at a time, tiled over the picture.
+struct PaperRecord : GrainState {
+    std::string name;                       // in the library
+    std::optional<PaperTexture> not_listed; // instead, when a document brought a paper that the library does not have
+    bool directional = false;               // directional grain, for the brush engine
 
     // The map holds the grain of every row, repeated beyond `width` so that a run of 240 values may start at any
     // column. Without a paper `width` and `height` are 0.

@@ -4,7 +4,6 @@
 #include "platform/toolbox/resources.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/base/toolbox/resource_records.h"
-#include "tavolin/engine/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 
 #include <algorithm>
@@ -93,7 +92,7 @@ void remember_grain_state()
 {
     const PaperRecord& paper = get_current_paper();
     if (!paper.name.empty())
-        states()[paper.name] = {paper.inverted, paper.scale, paper.contrast, paper.brightness};
+        states()[paper.name] = paper;
 }
 
 GrainState fetch_grain_state(const std::string& paper)

@@ -1,16 +1,10 @@
 #pragma once
 
-#include "platform/toolbox/types.h"
+#include "tavolin/engine/paper_grain.h"
 
 #include <string>
 
 // Each paper keeps how it was set when it was last used, in the library beside the papers.
-struct GrainState {
-    bool inverted = false;
-    Fixed scale = 0x10000;
-    Fixed contrast = 0x10000;
-    Fixed brightness = 0x8000;
-};
 
 void remember_grain_state(); // of the current paper
 GrainState fetch_grain_state(const std::string& paper);

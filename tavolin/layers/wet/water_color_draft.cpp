@@ -5,7 +5,6 @@
 #include "riplib/tile_manager.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/engine/paper_grain.h"
 
 #include <algorithm>
 #include <omp.h>
@@ -51,9 +50,8 @@ void copy_tile(const IPictureDatabase& from, IPictureDatabase& to, const WaterCo
 WaterColorDraft::Conditions WaterColorDraft::ConditionsOf(const water_color_layer& flowing)
 {
     const PaperRecord& paper = get_current_paper();
-    return {paper.name,       paper.grain,    paper.inverted,   paper.scale,     paper.contrast,
-            paper.brightness, paper.width,    paper.height,     paper.offset_h,  paper.offset_v,
-            flowing.width,    flowing.height, flowing.origin_h, flowing.origin_v};
+    return {paper.name,     paper.grain,   paper,          paper.width,      paper.height,    paper.offset_h,
+            paper.offset_v, flowing.width, flowing.height, flowing.origin_h, flowing.origin_v};
 }
 
 std::unique_ptr<WaterColorDraft> WaterColorDraft::Of(water_color_layer& flowing)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/layers/wet/parted_work.h"
 #include "tavolin/layers/wet/water_color_layer.h"
 
@@ -32,8 +33,8 @@ private:
         void operator()(water_color_layer* copy) const { release_cruiser(copy); }
     };
     // What a step depends on besides the pixels.
-    using Conditions = std::tuple<std::string, const uint8_t*, bool, Fixed, Fixed, Fixed, int16_t, int16_t, int16_t,
-                                  int16_t, int16_t, int16_t, int16_t, int16_t>;
+    using Conditions = std::tuple<std::string, const uint8_t*, GrainState, int16_t, int16_t, int16_t, int16_t, int16_t,
+                                  int16_t, int16_t, int16_t>;
     static Conditions ConditionsOf(const water_color_layer& flowing);
 
     explicit WaterColorDraft(water_color_layer& flowing);

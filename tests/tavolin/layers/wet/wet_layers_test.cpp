@@ -10,6 +10,7 @@
 #include "tavolin/effects/fade.h"
 #include "tavolin/effects/tonal/negative.h"
 #include "tavolin/engine/engine_state.h"
+#include "tavolin/engine/paper_grain.h"
 #include "tavolin/engine/stroke_state.h"
 #include "tavolin/fills/paint_bucket.h"
 #include "tavolin/io/document_readers.h"
@@ -329,6 +330,13 @@ TEST_F(WetLayers, StayAsTheyAreUntilAStepOfTheFlowIsComplete)
     EXPECT_TRUE(late->DoPart());
     Stroke({At(100, 300), At(140, 310)});
     EXPECT_FALSE(late->IsFor(painted));
+
+    const std::unique_ptr<WaterColorDraft> on_other_grain = WaterColorDraft::Of(painted);
+    ASSERT_TRUE(on_other_grain);
+    set_paper_contrast(0x20000);
+    EXPECT_FALSE(on_other_grain->IsFor(painted));
+    set_paper_contrast(0x10000);
+    EXPECT_TRUE(on_other_grain->IsFor(painted));
 
     undo_last(false);
     undo_last(false);
