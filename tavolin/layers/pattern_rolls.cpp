@@ -294,6 +294,37 @@ uint32_t beside_paint(uint32_t below, uint32_t paint)
     return (below & 0xFFFFFF) | (255 - opacity) << 24;
 }
 
+// Neighbouring pixels of a row.
+struct PaintRun {
+    std::span<uint32_t> colours, heights;
+
+    PaintRun Part(int first, int count) const
+    {
+        return {colours.subspan(size_t(first), size_t(count)), heights.subspan(size_t(first), size_t(count))};
+    }
+};
+
+// One repeat above those before it. `sides_meet_at` is asked for pixels that it shares with them.
+template <class SidesMeetAt>
+void lay_repeat(const PaintRun& below, const PaintRun& repeat, bool is_dye, uint32_t flat,
+                const SidesMeetAt& sides_meet_at)
+{
+    const auto is_partly_clear = [](uint32_t pixel) { return pixel >= 0x01000000 && pixel < clear_pixel; };
+    for (size_t i = 0; i < repeat.colours.size(); ++i) {
+        const uint32_t paint = repeat.colours[i], height = repeat.heights[i];
+        if (paint >= clear_pixel)
+            continue;
+        uint32_t &colour_below = below.colours[i], &height_below = below.heights[i];
+        const bool meets = is_partly_clear(colour_below) && is_partly_clear(paint) && sides_meet_at(i);
+        if (meets && !is_dye)
+            colour_below = beside_paint(colour_below, paint);
+        // Each side is as much lower there as it covers less of the pixel: only together are they as high as the paint.
+        height_below = meets ? height_below + height - flat : height;
+    }
+    const auto lay = is_dye ? lay_dye_on_dye : lay_paint_on_clear;
+    lay(below.colours.data(), repeat.colours.data(), int(repeat.colours.size()), 0xFFFF);
+}
+
 // Into the tile's own place in the layer.
 void lay_repeats(const canvas& document, layer& painted, const transform_quad& quad)
 {
@@ -302,8 +333,6 @@ void lay_repeats(const canvas& document, layer& painted, const transform_quad& q
     const QuadMapping mapping(quad);
     const bool has_seam = has_slanted_seam(document, quad);
     const bool is_dye = painted.composite_method == dye_method;
-    const auto lay = is_dye ? lay_dye_on_dye : lay_paint_on_clear;
-    const auto is_partly_clear = [](uint32_t pixel) { return pixel >= 0x01000000 && pixel < clear_pixel; };
     const bool has_relief = database_ref_is_valid(painted.depth_plane);
     const uint32_t flat = has_relief ? painted.depth_plane->GetConstValue() : 0;
     const size_t width = size_t(document.width);
@@ -319,18 +348,11 @@ void lay_repeats(const canvas& document, layer& painted, const transform_quad& q
             painted.pixels->pb_get(row, column, count, part.data());
             if (has_relief)
                 painted.depth_plane->pb_get(row, column, count, part_relief.data());
-            for (int i = 0; i < count; ++i) {
-                const uint32_t paint = part[size_t(i)], height = part_relief[size_t(i)];
-                if (paint >= clear_pixel)
-                    continue;
-                uint32_t &below = colours[size_t(first + i)], &height_below = relief[size_t(first + i)];
-                const bool meets = has_seam && is_partly_clear(below) && is_partly_clear(paint) &&
-                                   sides_meet(mapping, v, first + i, {ways.data(), &way + 1});
-                if (meets && !is_dye)
-                    below = beside_paint(below, paint);
-                height_below = meets ? height_below + height - flat : height;
-            }
-            lay(&colours[size_t(first)], part.data(), count, 0xFFFF);
+            const auto sides_meet_at = [&](size_t i) {
+                return has_seam && sides_meet(mapping, v, first + int(i), {ways.data(), &way + 1});
+            };
+            lay_repeat(PaintRun{colours, relief}.Part(first, count), PaintRun{part, part_relief}.Part(0, count), is_dye,
+                       flat, sides_meet_at);
         }
         painted.pixels->pb_put(v - held.top, -held.left, document.width, colours.data());
         if (has_relief)
