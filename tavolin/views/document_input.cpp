@@ -209,8 +209,8 @@ void document_key_down(const EventRecord& event)
     const bool deletes = typed == kBackspaceCharacter || typed == kDeleteCharacter;
     if ((deletes && current_tool().DeleteKey()) || text_key_down(event))
         return;
-    if (deletes && current_tool().HasPainted() && !current_tool().UsesBrush()) {
-        CommandScope::LetGo(); // what is being dragged is given up, not the layer
+    if (deletes && GetKeyState(VK_LBUTTON) < 0) {
+        CommandScope::LetGo(); // what is being dragged is given up, not the layer, however often the key is pressed
         return;
     }
     if (choose_drawing_mode(event) || run_shortcut(event))

@@ -255,6 +255,7 @@ TEST_F(InHand, DeleteGivesUpWhatIsDraggedAndNotTheLayer)
             screen.MoveMouse(to.x, to.y);
             screen.RunUntilIdle();
             Press(key);
+            Press(key); // some press twice, to be sure
             screen.MoveMouse(from.x, to.y);
             screen.ReleaseButton(VK_LBUTTON);
             screen.RunUntilIdle();
