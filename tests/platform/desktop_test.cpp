@@ -21,7 +21,7 @@ using Kind = ScreenInput::Kind;
 namespace
 {
 struct InputMethod {
-    bool takes_keys = false, has_focus = false;
+    bool takes_keys = false, has_focus = true; // a new one takes it
     std::optional<XEvent> taken;
 } method;
 
@@ -237,6 +237,7 @@ TEST_F(Desktop, IsAskedForAFullWindowAgainOnceThatIsShown)
                 shown |= event.type == MapNotify;
                 asked |= shown && event.type == ClientMessage;
             }
+        EXPECT_FALSE(method.has_focus) << "keys are for commands";
             return asked;
         }));
     });

@@ -136,8 +136,8 @@ void Keyboard::UseMethod(const char* modifiers)
     XSetIMValues(m_method, XNDestroyCallback, &ends, nullptr);
     m_context = XCreateIC(m_method, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow,
                           m_connection.window, XNFocusWindow, m_connection.window, nullptr);
-    if (m_context && m_has_focus)
-        XSetICFocus(m_context);
+    if (m_context) // a new one takes keys until it is told
+        (m_has_focus ? XSetICFocus : XUnsetICFocus)(m_context);
 }
 
 void Keyboard::CloseMethod()
