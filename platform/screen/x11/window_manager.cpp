@@ -201,7 +201,7 @@ bool WindowManager::IsMaximized() const
 void WindowManager::BringToFront()
 {
     XRaiseWindow(m_connection.display, m_connection.window);
-    Ask(m_active, 1);
+    Ask(m_active, 2); // the user wants it, not the program
 }
 
 bool WindowManager::IsCloseRequest(const XEvent& event) const
