@@ -171,6 +171,39 @@ TEST_F(Desktop, ModifiersCountThatNobodyHolds)
 }
 
 // Nobody tells the window what is pressed and let go meanwhile.
+// The server takes the second key as the switch, and counts it no longer.
+TEST_F(Desktop, ModifiersCountThatSwitchTheLayout)
+{
+    InProgram([this] {
+        waitpid(start({"setxkbmap", "-option", "grp:ctrl_shift_toggle", "us,ru"}), nullptr, 0);
+        ShowWithKeyboard();
+        for (const auto& [first, second] : {std::pair{"Control_L", "Shift_L"}, {"Shift_L", "Control_L"}}) {
+            Xdotool({"keydown", first, "keydown", second, "keydown", "F5"});
+            EXPECT_TRUE(Until([] { return IsHeld(VK_F5); }));
+            EXPECT_TRUE(IsHeld(VK_CONTROL) && IsHeld(VK_SHIFT)) << second;
+            Xdotool({"keyup", "F5", "keyup", first, "keyup", second});
+            EXPECT_TRUE(Until([] { return !IsHeld(VK_CONTROL) && !IsHeld(VK_SHIFT); }));
+        }
+    });
+}
+
+TEST_F(Desktop, ModifiersCountAlsoWhileAnotherWindowHasTheKeyboard)
+{
+    InProgram([this] {
+        Show();
+        const Window other = XCreateSimpleWindow(elsewhere, DefaultRootWindow(elsewhere), 800, 0, 100, 100, 0, 0, 0);
+        XMapWindow(elsewhere, other);
+        XSetInputFocus(elsewhere, other, RevertToPointerRoot, CurrentTime);
+        XSync(elsewhere, False);
+        for (const char* x : {"300", "400"}) {
+            Xdotool({"keydown", "ctrl", "mousemove", x, "300"});
+            EXPECT_TRUE(Until([] { return IsHeld(VK_CONTROL); })) << x;
+            Xdotool({"keyup", "ctrl"});
+            EXPECT_TRUE(Until([] { return !IsHeld(VK_CONTROL); }));
+        }
+    });
+}
+
 TEST_F(Desktop, AShortcutOfTheDesktopLeavesNoModifierBehind)
 {
     InProgram([this] {

@@ -355,6 +355,7 @@ private:
                 Post(Kind::Activate, 0, 0, event.type == FocusIn);
             } else if (event.type == FocusIn && event.xfocus.mode == NotifyUngrab) {
                 LetKeysGo();
+                m_layout_key = 0;
             }
             m_keys_were_taken = false;
             break;
@@ -438,11 +439,16 @@ private:
     }
 
     // What counts is not always pressed: some people hold no two keys at once, and press them one after the other. And
+        if (down && m_keyboard.SwitchesLayout(event))
+            m_layout_key = key;
+        else if (!down && key == m_layout_key)
+            m_layout_key = 0;
     // not every release is told.
     void FollowModifiers(unsigned state, Time time, int but = 0)
     {
         for (const auto& [key, mask] : modifiers)
-            if (const bool held = state & mask; key != but && held != bool(screen_keys()[key] & 0x80) &&
+            if (const bool held = state & mask; key != but && key != m_layout_key &&
+                                                held != bool(screen_keys()[key] & 0x80) &&
                                                 !(held && m_keyboard.IsLeftBehind(key, mask, m_keys_were_taken)))
                 Post(held ? Kind::KeyDown : Kind::KeyUp, time, key);
     }
@@ -451,12 +457,14 @@ private:
     void LetModifiersGo(unsigned counting)
     {
         for (const auto& [key, mask] : modifiers)
-            if (!(counting & mask) && screen_keys()[key] & 0x80) {
-                m_keys_were_taken = true;
+            if (key != m_layout_key && !(counting & mask) && screen_keys()[key] & 0x80) {
+                m_keys_were_taken = m_has_focus; // only a window that has them can lose them
                 Post(Kind::KeyUp, 0, key);
             }
     }
 
+        if (m_layout_key && !m_keyboard.Held().contains(m_layout_key))
+            Post(Kind::KeyUp, 0, std::exchange(m_layout_key, 0));
     // A shortcut of the window manager, or a menu of another program, heard of releases in our place.
     void LetKeysGo()
     {
@@ -548,6 +556,7 @@ private:
     int m_first_monitor_event = 0;
     SIZE m_size{};
     POINT m_pointer{};
+    int m_layout_key = 0;           // a modifier that switches the layout, while it is down
     bool m_clocks_compared = false;
     uint32_t m_time_difference = 0;
 };

@@ -330,6 +330,14 @@ std::wstring Keyboard::Text(XKeyEvent event) const
     return utf8_to_wide(text.substr(0, size_t(length)));
 }
 
+bool Keyboard::SwitchesLayout(const XKeyEvent& event) const
+{
+    unsigned used = 0;
+    KeySym symbol = NoSymbol;
+    XkbLookupKeySym(m_connection.display, KeyCode(event.keycode), event.state, &used, &symbol);
+    return symbol >= XK_ISO_Group_Latch && symbol <= XK_ISO_Last_Group_Lock;
+}
+
 std::set<int> Keyboard::Held() const
 {
     XkbStateRec state{};

@@ -32,6 +32,9 @@ public:
     CommandKey ForCommands(const XKeyEvent& event) const;
     void TakeMapping(XMappingEvent& event);
 
+    // Two modifiers together may do so, and the second then counts as none for the server.
+    bool SwitchesLayout(const XKeyEvent& event) const;
+
     std::set<int> Held() const; // VK_ codes of the keys that are down, whoever hears of them
 
     // The modifiers that count after a change of them; none: the event is another one.
