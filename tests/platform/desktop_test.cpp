@@ -4,6 +4,7 @@
 #include "tests/virtual_display.h"
 
 #include <X11/XKBlib.h>
+#include <X11/Xatom.h>
 #include <X11/extensions/XInput2.h>
 #include <X11/extensions/Xrandr.h>
 #include <dlfcn.h>
@@ -170,7 +171,6 @@ TEST_F(Desktop, ModifiersCountThatNobodyHolds)
     });
 }
 
-// Nobody tells the window what is pressed and let go meanwhile.
 // The server takes the second key as the switch, and counts it no longer.
 TEST_F(Desktop, ModifiersCountThatSwitchTheLayout)
 {
@@ -204,6 +204,7 @@ TEST_F(Desktop, ModifiersCountAlsoWhileAnotherWindowHasTheKeyboard)
     });
 }
 
+// Nobody tells the window what is pressed and let go meanwhile.
 TEST_F(Desktop, AShortcutOfTheDesktopLeavesNoModifierBehind)
 {
     InProgram([this] {
@@ -236,6 +237,7 @@ TEST_F(Desktop, AShortcutOfTheDesktopLeavesNoModifierBehind)
 TEST_F(Desktop, InputMethodsKeepTheFocusUntilTheyHaveGivenKeysBack)
 {
     InProgram([this] {
+        EXPECT_FALSE(method.has_focus) << "keys are for commands";
         ShowWithKeyboard();
         ASSERT_TRUE(Until([] {
             screen_back_end().ExpectText(true);
@@ -270,9 +272,59 @@ TEST_F(Desktop, IsAskedForAFullWindowAgainOnceThatIsShown)
                 shown |= event.type == MapNotify;
                 asked |= shown && event.type == ClientMessage;
             }
-        EXPECT_FALSE(method.has_focus) << "keys are for commands";
             return asked;
         }));
+    });
+}
+
+// What is laid out before would be laid out for another size, and the window that was active before would be raised.
+TEST_F(Desktop, WaitsForTheWindowManagerToShowAFullWindow)
+{
+    InProgram([this] {
+        const Window root = DefaultRootWindow(elsewhere);
+        const Atom full = XInternAtom(elsewhere, "_NET_WM_STATE_MAXIMIZED_HORZ", False);
+        XChangeProperty(elsewhere, root, XInternAtom(elsewhere, "_NET_SUPPORTED", False), XA_ATOM, 32, PropModeReplace,
+                        reinterpret_cast<const uint8_t*>(&full), 1);
+        XSelectInput(elsewhere, root, SubstructureRedirectMask);
+        XSync(elsewhere, False);
+        int smaller = 0; // to which it returns
+        std::thread manager([&] {
+            XEvent event;
+            do {
+                XNextEvent(elsewhere, &event);
+                if (const XConfigureRequestEvent& wish = event.xconfigurerequest; event.type == ConfigureRequest) {
+                    XResizeWindow(elsewhere, wish.window, unsigned(wish.width), unsigned(wish.height));
+                    smaller = wish.width;
+                }
+            } while (event.type != MapRequest);
+            std::this_thread::sleep_for(100ms);
+            XMapWindow(elsewhere, event.xmaprequest.window);
+            XSync(elsewhere, False);
+            std::this_thread::sleep_for(100ms);
+            XResizeWindow(elsewhere, event.xmaprequest.window, VirtualDisplay::width, VirtualDisplay::height);
+            XSync(elsewhere, False);
+        });
+        screen_back_end().SetMaximized(true);
+        screen_back_end().ShowDesktop(true);
+        EXPECT_EQ(screen_back_end().Size().cx, VirtualDisplay::width);
+        manager.join();
+        EXPECT_EQ(smaller, VirtualDisplay::width * 3 / 4);
+    });
+}
+
+// Window managers may refuse a program what they grant the user.
+TEST_F(Desktop, ComesToTheFrontBecauseTheUserWantsIt)
+{
+    InProgram([this] {
+        XSelectInput(elsewhere, DefaultRootWindow(elsewhere), SubstructureNotifyMask);
+        XSync(elsewhere, False);
+        screen_back_end().BringToFront();
+        XEvent event;
+        do
+            XNextEvent(elsewhere, &event);
+        while (event.type != ClientMessage);
+        constexpr long user = 2;
+        EXPECT_EQ(event.xclient.data.l[0], user);
     });
 }
 

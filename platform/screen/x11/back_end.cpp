@@ -259,6 +259,12 @@ public:
         else
             XUnmapWindow(m_connection.display, m_connection.window);
         XFlush(m_connection.display);
+        // The window manager decides on the size, and some take their time. What follows is laid out for it.
+        constexpr int tries = 100, pause = 10; // milliseconds
+        for (int left = show ? tries : 0; left > 0 && !(m_is_shown && m_manager.HasItsSize(m_size)); --left) {
+            Pause(pause);
+            FetchInput();
+        }
     }
 
     ClipboardContents ReadClipboard(bool text, bool picture) override { return m_clipboard.Read(text, picture); }
@@ -349,13 +355,13 @@ private:
             if (event.xfocus.mode != NotifyGrab && event.xfocus.mode != NotifyUngrab &&
                 event.xfocus.detail != NotifyPointer) {
                 m_has_focus = event.type == FocusIn;
+                m_layout_key = 0;
                 if (m_has_focus)
                     LetModifiersGo(0); // held while the pointer came; they count again from the next event on
                 m_keyboard.SetFocus(m_has_focus && m_text_is_expected);
                 Post(Kind::Activate, 0, 0, event.type == FocusIn);
             } else if (event.type == FocusIn && event.xfocus.mode == NotifyUngrab) {
                 LetKeysGo();
-                m_layout_key = 0;
             }
             m_keys_were_taken = false;
             break;
@@ -363,6 +369,7 @@ private:
             TakeLeaving(event.xcrossing);
             break;
         case MapNotify:
+            m_is_shown = true;
             m_manager.AfterShowing();
             break;
         case ConfigureNotify:
@@ -432,6 +439,10 @@ private:
         if (event.keycode != 0)
             FollowModifiers(event.state, event.time, key);
         const bool down = event.type == KeyPress;
+        if (down && m_keyboard.SwitchesLayout(event))
+            m_layout_key = key;
+        else if (!down && key == m_layout_key)
+            m_layout_key = 0;
         if (down)
             Post(Kind::KeyDown, event.time, key, 0, m_keyboard.Text(event), m_keyboard.ForCommands(event));
         else
@@ -439,10 +450,6 @@ private:
     }
 
     // What counts is not always pressed: some people hold no two keys at once, and press them one after the other. And
-        if (down && m_keyboard.SwitchesLayout(event))
-            m_layout_key = key;
-        else if (!down && key == m_layout_key)
-            m_layout_key = 0;
     // not every release is told.
     void FollowModifiers(unsigned state, Time time, int but = 0)
     {
@@ -456,6 +463,8 @@ private:
     // Some shortcuts of the desktop take the keys from a window that keeps the focus, and it hears of no release.
     void LetModifiersGo(unsigned counting)
     {
+        if (m_layout_key && !m_keyboard.Held().contains(m_layout_key))
+            Post(Kind::KeyUp, 0, std::exchange(m_layout_key, 0));
         for (const auto& [key, mask] : modifiers)
             if (key != m_layout_key && !(counting & mask) && screen_keys()[key] & 0x80) {
                 m_keys_were_taken = m_has_focus; // only a window that has them can lose them
@@ -463,8 +472,6 @@ private:
             }
     }
 
-        if (m_layout_key && !m_keyboard.Held().contains(m_layout_key))
-            Post(Kind::KeyUp, 0, std::exchange(m_layout_key, 0));
     // A shortcut of the window manager, or a menu of another program, heard of releases in our place.
     void LetKeysGo()
     {
@@ -549,14 +556,15 @@ private:
     Keyboard m_keyboard;
     bool m_has_focus = false, m_text_is_expected = false;
     bool m_keys_were_taken = false; // without a word about the focus
+    int m_layout_key = 0;           // a modifier that switches the layout, while it is down
     Pens m_pens;
     Clipboard m_clipboard;
     FileDrops m_drops;
     int m_wake_up;
     int m_first_monitor_event = 0;
+    bool m_is_shown = false;
     SIZE m_size{};
     POINT m_pointer{};
-    int m_layout_key = 0;           // a modifier that switches the layout, while it is down
     bool m_clocks_compared = false;
     uint32_t m_time_difference = 0;
 };

@@ -158,10 +158,29 @@ void WindowManager::SetMaximized(bool maximized)
     XGetWindowAttributes(m_connection.display, m_connection.window, &attributes);
     const long both[] = {long(m_maximized_wide), long(m_maximized_high)};
     m_maximize_when_shown = maximized && attributes.map_state == IsUnmapped;
+    if (m_maximize_when_shown && Lists(m_connection.root, m_connection.Intern("_NET_SUPPORTED"), m_maximized_wide))
+        MakeSmaller();
     if (attributes.map_state == IsUnmapped)
         XChangeProperty(m_connection.display, m_connection.window, m_state, XA_ATOM, 32, PropModeReplace,
                         reinterpret_cast<const uint8_t*>(both), maximized ? 2 : 0);
     Ask(m_state, maximized, long(m_maximized_wide), long(m_maximized_high), 1);
+}
+
+// For later, when it is no longer maximized. What lies on two monitors may be maximized on the wrong one.
+void WindowManager::MakeSmaller()
+{
+    const RECT area = work_area(m_connection);
+    const SIZE monitor = largest_monitor(m_connection);
+    const int width = std::min(area.right - area.left, monitor.cx),
+              height = std::min(area.bottom - area.top, monitor.cy);
+    m_smaller = {width * 3 / 4, height * 3 / 4};
+    XMoveResizeWindow(m_connection.display, m_connection.window, area.left + width / 8, area.top + height / 8,
+                      unsigned(m_smaller.cx), unsigned(m_smaller.cy));
+}
+
+bool WindowManager::HasItsSize(SIZE now) const
+{
+    return now.cx != m_smaller.cx || now.cy != m_smaller.cy;
 }
 
 void WindowManager::AfterShowing()
@@ -186,16 +205,21 @@ void WindowManager::SetMinimized(bool minimized)
         XMapWindow(m_connection.display, m_connection.window);
 }
 
-bool WindowManager::IsMaximized() const
+bool WindowManager::Lists(Window window, Atom property, Atom wanted) const
 {
-    const Property states = read_property(m_connection, m_connection.window, m_state);
-    for (size_t i = 0; i + 4 <= states.bytes.size(); i += 4) {
+    const Property atoms = read_property(m_connection, window, property);
+    for (size_t i = 0; i + 4 <= atoms.bytes.size(); i += 4) {
         uint32_t atom;
-        std::memcpy(&atom, &states.bytes[i], 4);
-        if (atom == m_maximized_wide)
+        std::memcpy(&atom, &atoms.bytes[i], 4);
+        if (atom == wanted)
             return true;
     }
     return false;
+}
+
+bool WindowManager::IsMaximized() const
+{
+    return Lists(m_connection.window, m_state, m_maximized_wide);
 }
 
 void WindowManager::BringToFront()
