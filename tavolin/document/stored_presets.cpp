@@ -34,10 +34,21 @@ bool write_preset(OSType type, const std::string& name, std::span<const uint8_t>
     const MainFile file;
     if (!file)
         return false;
-    int16_t id = -1;
-    if (const Handle before = Get1NamedResource(type, PascalName(name).text))
-        GetResInfo(before, &id, nullptr, nullptr);
-    return write_resource_bytes(main_resource_file(), record, type, id, name, true);
+    uint8_t text[256];
+    string_to_pstring(name, text);
+    Handle stored = Get1NamedResource(type, text);
+    if (stored) {
+        SetHandleSize(stored, int64_t(record.size()));
+    } else {
+        stored = NewHandle(int64_t(record.size()));
+        AddResource(stored, type, Unique1ID(type), text);
+    }
+    if (!stored || GetHandleSize(stored) != int64_t(record.size()))
+        return false;
+    std::ranges::copy(record, *stored);
+    ChangedResource(stored);
+    UpdateResFile(main_resource_file());
+    return ResError() == 0;
 }
 
 bool delete_preset(OSType type, const std::string& name)
