@@ -211,7 +211,8 @@ void CTactiva::UpdateViewModeFromSize()
         return;
     const float ratio =
         float(screen_size().cx) / float(display_size().cx); // the main window fills the program's screen
-    const int32_t mode = ratio > float(large_ratio) ? kLarge : ratio > float(home_ratio) ? kHome : kSmall;
+    const bool is_large = IsZoomed(program_windows().main) || ratio > float(large_ratio); // on one of the monitors
+    const int32_t mode = is_large ? kLarge : ratio > float(home_ratio) ? kHome : kSmall;
     if (mode != m_view_mode)
         SetViewMode(mode);
     if (current_document())
@@ -229,9 +230,11 @@ void CTactiva::RequestViewMode(int32_t mode)
         return;
     } else if (m_has_shell) {
         write_view_mode_request(mode);
+    } else if (mode == kLarge) {
+        ShowWindow(program_windows().main, SW_SHOWMAXIMIZED);
     } else {
         const SIZE all = display_size();
-        ask_for_screen_size({mode == kLarge ? all.cx : int32_t(all.cx * (large_ratio + home_ratio) / 2), all.cy});
+        ask_for_screen_size({int32_t(all.cx * (large_ratio + home_ratio) / 2), all.cy});
     }
 }
 
