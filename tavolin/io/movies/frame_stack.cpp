@@ -77,10 +77,10 @@ bool write_bytes(int file, int64_t place, std::span<const uint8_t> bytes)
     return true;
 }
 
-// A disk that was unplugged still takes what is written, and loses it.
+// A disk that was unplugged still takes what is written, and loses it. Not every file system can tell.
 bool reaches_disk(int file)
 {
-    return fdatasync(file) == 0 || errno != EIO;
+    return fdatasync(file) == 0 || errno == EINVAL;
 }
 
 // In the byte order of the file.
@@ -245,7 +245,7 @@ bool FrameStack::RenewFrameCount()
 
 bool FrameStack::WriteFrameCount(int count)
 {
-    if (!write_bytes(m_file, 0, Header(count)) || !reaches_disk(m_file))
+    if (!write_bytes(m_file, 0, Header(count)))
         return false;
     m_frame_count = count;
     return true;
@@ -334,7 +334,7 @@ bool FrameStack::GoOnIn(const std::string& path)
 }
 
 // The header counts a new frame once all of it is there.
-bool FrameStack::StoreFrame(int index)
+bool FrameStack::StoreFrame(int index, bool awaits_disk)
 {
     FollowDisk();
     const FileTurn turn(m_file, m_turns);
@@ -347,7 +347,7 @@ bool FrameStack::StoreFrame(int index)
         return false;
     if (index < m_frame_count)
         return ReplaceFrame(index);
-    if (write_bytes(m_file, OffsetOf(index), m_frame))
+    if (write_bytes(m_file, OffsetOf(index), m_frame) && (!awaits_disk || reaches_disk(m_file)))
         return WriteFrameCount(m_frame_count + 1);
     (void)!ftruncate(m_file, OffsetOf(index)); // what was written of it only takes room
     return false;

@@ -48,7 +48,9 @@ public:
 
     // One frame at a time stands in memory. Rows count from the top; pixels are 0xAARRGGBB.
     bool LoadFrame(int index);
-    bool StoreFrame(int index); // the one behind the last is added, as the last: others may have added some before it
+    // The one behind the last is added, as the last: others may have added some before it. Who adds hundreds that can
+    // be had again does not wait for the disk.
+    bool StoreFrame(int index, bool awaits_disk = true);
     void GetRow(int v, uint32_t* pixels) const;
     void PutRow(int v, const uint32_t* pixels);
     void FillFrame(uint32_t colour);

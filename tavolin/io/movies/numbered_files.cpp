@@ -101,7 +101,7 @@ bool add_file(FrameStack& frames, canvas& picture)
         composite_row(&picture, v, 0, format.width, row.data());
         frames.PutRow(v, row.data());
     }
-    if (frames.StoreFrame(frames.FrameCount()))
+    if (frames.StoreFrame(frames.FrameCount(), false))
         return true;
     show_alert_message(message_not_saved);
     return false;

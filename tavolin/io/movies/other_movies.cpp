@@ -60,7 +60,7 @@ bool add_frames(MovieReader& reader, FrameStack& frames, int16_t title)
             unpack_row(frame, format.height - 1 - v, row.data());
             frames.PutRow(v, row.data());
         }
-        if (!frames.StoreFrame(i)) {
+        if (!frames.StoreFrame(i, false)) {
             show_alert_message(message_not_saved);
             return false;
         }

@@ -167,6 +167,32 @@ TEST_F(SketchbookFile, GoesOnInAFileThatOthersPutInItsPlace)
     EXPECT_EQ(all.PageCount(), 3u);
 }
 
+// The first try finds the page changed by others, the second does not.
+TEST_F(SketchbookFile, KeepsAPagesNumberWhenItIsWrittenASecondTime)
+{
+    SketchbookSQLiteIO book;
+    MakeBook(book);
+    const fs::path file = to_path(Path()), former = folder.path / "former";
+    const Owned<canvas> page(book.LoadPage(L"2"));
+    const auto save_page = [](SketchbookSQLiteIO& into, canvas* changed, uint32_t colour) {
+        changed->pixels->pb_put(3, 3, 1, &colour);
+        mark_document_modified(changed, true);
+        return into.SavePage(changed, {}, false);
+    };
+    fs::copy_file(file, former);
+    {
+        SketchbookSQLiteIO others;
+        others.OpenBook(Path(), {});
+        EXPECT_TRUE(save_page(others, Owned<canvas>(others.LoadPage(L"2")).get(), 0x654321));
+    }
+    fs::rename(former, file);
+    EXPECT_TRUE(save_page(book, page.get(), 0x123456));
+    SketchbookSQLiteIO there;
+    there.OpenBook(Path(), {});
+    EXPECT_EQ(PagesOf(there), (Ids{L"1", L"2", L"3"}));
+    EXPECT_EQ(ColourOf(Owned<canvas>(there.LoadPage(L"2")).get()), 0x123456u);
+}
+
 // An unfinished change that it names another file for, which SQLite would delete once the change is taken back.
 static std::string journal_naming(const std::string& file, uint32_t pages, uint32_t page_size)
 {
