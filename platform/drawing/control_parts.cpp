@@ -393,7 +393,7 @@ std::optional<float> KnobDrag::PositionAt(float pointer)
     const float inside = std::clamp(pointer, 0.f, m_length);
     if (!m_is_held)
         return inside / m_length;
-    m_moves |= !slips(int(pointer - m_press), 0) || clock_milliseconds() - m_pressed_at > longest_click;
+    m_moves |= !still_clicks(int(pointer - m_press), 0) || clock_milliseconds() - m_pressed_at > longest_click;
     if (!m_moves || pointer == m_press)
         return {};
     const float press = std::clamp(m_press, 0.f, m_length); // half of the knob may lie beyond the track

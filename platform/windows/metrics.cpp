@@ -58,7 +58,7 @@ int GetSystemMetrics(int which)
     }
 }
 
-bool slips(int across, int down)
+bool still_clicks(int across, int down)
 {
     const int reach = GetSystemMetrics(SM_CXDRAG);
     return std::abs(across) <= reach && std::abs(down) <= reach;

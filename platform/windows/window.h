@@ -278,7 +278,7 @@ constexpr int SM_CXCURSOR = 18;
 constexpr int SM_CYCURSOR = 19;
 constexpr int SM_CXDRAG = 20; // no farther moves a click, in either direction
 int GetSystemMetrics(int which);
-bool slips(int across, int down); // whether a pointer that moved so far, in pixels, still clicks
+bool still_clicks(int across, int down); // a pointer that moved so far, in pixels
 
 struct Monitor {
     RECT bounds, work_area;

@@ -327,7 +327,7 @@ private:
         case WM_LBUTTONUP:
             if (!m_click.Release())
                 break;
-            if (m_pressed != nothing && slips(message.pt.x - m_pressed_at.x, message.pt.y - m_pressed_at.y)) {
+            if (m_pressed != nothing && still_clicks(message.pt.x - m_pressed_at.x, message.pt.y - m_pressed_at.y)) {
                 Choose(m_pressed);
                 break;
             }

@@ -67,7 +67,7 @@ public:
         std::optional<DragPicture> dragged;
         ShowPressed(true);
         while (follow_mouse(mouse)) {
-            ShowPressed(Holds(mouse) || (!dragged && slips(mouse.h - event.where.h, mouse.v - event.where.v)));
+            ShowPressed(Holds(mouse) || (!dragged && still_clicks(mouse.h - event.where.h, mouse.v - event.where.v)));
             if (!m_pressed && !dragged)
                 dragged.emplace(Button().picture, m_label);
             if (dragged)

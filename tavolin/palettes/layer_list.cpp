@@ -198,7 +198,7 @@ void CFloThumbList::DragEyes(canvas& document, const std::vector<LayerRow>& rows
     while (follow_mouse(mouse)) {
         const int v = std::clamp(int(mouse.v), int(place.top), int(place.bottom) - 1);
         const int at = std::clamp(row_at(document, v, place), 0, int(rows.size()) - 1);
-        if ((at >= first && at <= last) || (first == last && slips(0, mouse.v - event.where.v)))
+        if ((at >= first && at <= last) || (first == last && still_clicks(0, mouse.v - event.where.v)))
             continue;
         first = std::min(first, at);
         last = std::max(last, at);
@@ -318,7 +318,7 @@ void CFloThumbList::DragLayer(canvas& document, const LayerRow& dragged, Point p
     Point mouse = pressed;
     const auto is_outside = [&] { return mouse.v < place.top || mouse.v >= place.bottom; };
     while (follow_mouse(mouse, is_outside() ? TickCount() + ticks_a_row : UINT32_MAX)) {
-        if (m_drop_row < 0 && slips(0, mouse.v - pressed.v))
+        if (m_drop_row < 0 && still_clicks(0, mouse.v - pressed.v))
             continue;
         const std::vector<LayerRow> rows = listed_layers(document);
         if (is_outside())

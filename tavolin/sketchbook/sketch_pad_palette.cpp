@@ -111,7 +111,8 @@ public:
                     m_dragged = page;
                 next_row = TickCount() + row_time;
             }
-            const bool moved = PageAt(mouse, place) != page && !slips(mouse.h - event.where.h, mouse.v - event.where.v);
+            const bool moved =
+                PageAt(mouse, place) != page && !still_clicks(mouse.h - event.where.h, mouse.v - event.where.v);
             m_dragged = moved || m_dragged != none ? page : none;
             m_target = TargetAt(mouse, place);
             if (m_dragged != none)

@@ -6,9 +6,9 @@
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
-#include "platform/windows/window.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/press.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/text/text_marks.h"
@@ -75,10 +75,10 @@ bool follow_pointer(text_cruiser& layer, Point pressed, const Move& move)
 {
     const CurrentPort port(layer.text->document->window);
     Point pointer = pressed;
-    bool begun = false, changed = false;
+    Press press = {pressed};
+    bool changed = false;
     while (wait_click_or_drag(pointer) == MouseWait::Moved) {
-        begun |= !slips(pointer.h - pressed.h, pointer.v - pressed.v);
-        if (!begun)
+        if (!press.Moves(pointer))
             continue;
         const TextRedraw redraw(*layer.text);
         changed |= move(pointer);

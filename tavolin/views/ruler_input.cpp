@@ -3,8 +3,8 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
-#include "platform/windows/window.h"
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/press.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/interface/palette_item.h"
@@ -38,8 +38,7 @@ struct RulerDrag {
 
     DbryEditArea& area;
     canvas& document;
-    Point pressed_at = {}; // in the window
-    bool moves = false;    // it is no click any more
+    Press press;
 };
 
 std::unique_ptr<RulerDrag>& current_drag()
@@ -211,7 +210,7 @@ bool ruler_mouse_down(const DocMouseEvent& event)
     else
         press_on_ruler(area, event, is_on_upright_ruler(*event.picture, true) != on_top, twice);
     if (current_drag())
-        current_drag()->pressed_at = pointer;
+        current_drag()->press = {pointer};
     return true;
 }
 
@@ -234,9 +233,7 @@ bool ruler_mouse_move(const DocMouseEvent& event)
     if (!ruler_is_dragged())
         return false;
     RulerDrag& drag = *current_drag();
-    const Point now = event.WindowPoint();
-    drag.moves |= !slips(now.h - drag.pressed_at.h, now.v - drag.pressed_at.v);
-    if (drag.moves)
+    if (drag.press.Moves(event.WindowPoint()))
         drag.Move(event);
     return true;
 }

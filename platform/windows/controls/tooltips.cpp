@@ -69,7 +69,8 @@ public:
             return;
         }
         const int now = Find(over, point);
-        if (m_waiting && now == m_current && slips(point.x - m_rest.x, point.y - m_rest.y)) // no hand keeps still
+        // No hand keeps still.
+        if (m_waiting && now == m_current && still_clicks(point.x - m_rest.x, point.y - m_rest.y))
             return;
         m_rest = point;
         if (now != m_current) {

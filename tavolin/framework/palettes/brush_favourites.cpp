@@ -187,7 +187,7 @@ void Brush_MRU::DragOut(const Cell& cell)
 bool Brush_MRU::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRESULT& result)
 {
     const POINT place = message_point(l);
-    const bool stays = m_pressed_at && slips(place.x - m_pressed_at->x, place.y - m_pressed_at->y);
+    const bool stays = m_pressed_at && still_clicks(place.x - m_pressed_at->x, place.y - m_pressed_at->y);
     result = 0;
     switch (message) {
     case WM_LBUTTONDOWN:

@@ -168,7 +168,9 @@ public:
             return;
         const movie* const shown = current_movie();
         Point mouse = event.where;
-        const auto stays = [&] { return Holds(mouse) || slips(mouse.h - event.where.h, mouse.v - event.where.v); };
+        const auto stays = [&] {
+            return Holds(mouse) || still_clicks(mouse.h - event.where.h, mouse.v - event.where.v);
+        };
         while (follow_mouse(mouse))
             movie_window()->FollowDrag(stays() ? Point{-1, -1} : mouse);
         const int target = movie_window()->EndDrag();

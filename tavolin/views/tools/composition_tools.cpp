@@ -1,6 +1,5 @@
 #include "tavolin/views/tools/composition_tools.h"
 
-#include "platform/windows/window.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/guide_changes.h"
@@ -12,16 +11,14 @@ void CGuideTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
     m_last = event.picturePoint;
-    m_pressed = event.WindowPoint();
-    m_moves = false;
+    m_press = {event.WindowPoint()};
     painted = IsShown(*event.picture);
 }
 
 void CGuideTool::MouseMove(const DocMouseEvent& event)
 {
-    const Point now = event.WindowPoint();
-    m_moves |= !slips(now.h - m_pressed.h, now.v - m_pressed.v);
-    if (!painted || !m_moves || event.picturePoint == m_last)
+    const bool moves = m_press.Moves(event.WindowPoint());
+    if (!painted || !moves || event.picturePoint == m_last)
         return;
     canvas& document = *event.picture;
     Move(document, double(event.picturePoint.x - m_last.x) / document.width,

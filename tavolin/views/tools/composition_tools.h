@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/base/toolbox/press.h"
 #include "tavolin/views/tools/tool.h"
 
 namespace Tools
@@ -21,9 +22,8 @@ protected:
     virtual void Move(canvas& document, double across, double down) const = 0;
 
 private:
-    TNxPoint m_last;      // of the pointer, in pixels of the picture
-    Point m_pressed = {}; // in the window
-    bool m_moves = false; // it is no click any more
+    TNxPoint m_last; // of the pointer, in pixels of the picture
+    Press m_press;
 };
 
 class CGoldenTool : public CGuideTool

@@ -181,8 +181,7 @@ void PathDrag::Start(const DocMouseEvent& event, Kind kind, const TNxRect& frame
 {
     m_area = event.editArea;
     m_kind = kind;
-    m_moves = false;
-    m_pressed = event.WindowPoint();
+    m_press = {event.WindowPoint()};
     m_start = snapped_place(event);
     m_held.reset();
     m_frame = frame;
@@ -261,8 +260,7 @@ void PathDrag::Move(const DocMouseEvent& event)
     if (event.editArea != m_area)
         return;
     const Point now = event.WindowPoint();
-    m_moves |= !slips(now.h - m_pressed.h, now.v - m_pressed.v);
-    if (!m_moves && (m_kind == Kind::Paths || m_kind == Kind::Mask))
+    if (!m_press.Moves(now) && (m_kind == Kind::Paths || m_kind == Kind::Mask))
         return;
     EnterLibrary(m_kind == Kind::Paths && selections_palette_contains(screen_point(event)));
     const TNxPoint to = m_held ? m_held->PlaceAt(now) : snapped_place(event);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/base/toolbox/press.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/shapes/frisket_picking.h"
@@ -57,8 +58,7 @@ private:
     bool m_copies = false;
     bool m_over_library = false;
     bool m_whole_pixels = false; // a rectangle stays one
-    bool m_moves = false;        // it is no click any more
-    Point m_pressed = {};        // in the window
+    Press m_press;
     TNxPoint m_start;
     std::optional<HeldHandle> m_held; // while something is scaled
     TNxRect m_frame;                  // as it was

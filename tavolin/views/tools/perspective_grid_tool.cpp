@@ -1,6 +1,5 @@
 #include "tavolin/views/tools/perspective_grid_tool.h"
 
-#include "platform/windows/window.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
@@ -36,16 +35,16 @@ void CPerspectiveGridTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
     m_dragged = PartAt(event);
-    m_pressed = m_pointer = event.WindowPoint();
-    m_moves = false;
+    m_pointer = event.WindowPoint();
+    m_press = {m_pointer};
     painted = m_dragged != Part::None;
 }
 
 void CPerspectiveGridTool::MouseMove(const DocMouseEvent& event)
 {
     const Point now = event.WindowPoint();
-    m_moves |= !slips(now.h - m_pressed.h, now.v - m_pressed.v);
-    if (m_dragged == Part::None || !m_moves || std::exchange(m_pointer, now) == now)
+    const bool moves = m_press.Moves(now);
+    if (m_dragged == Part::None || !moves || std::exchange(m_pointer, now) == now)
         return;
     const Point point = event.PicturePoint();
     PerspectiveGrid grid = current_grid().perspective_grid;

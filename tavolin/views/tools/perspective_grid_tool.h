@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/base/toolbox/press.h"
 #include "tavolin/views/tools/tool.h"
 
 namespace Tools
@@ -23,9 +24,8 @@ private:
     static Part PartAt(const DocMouseEvent& event);
 
     Part m_dragged = Part::None;
-    Point m_pressed = {}; // in the window, maybe some pixels beside the part
+    Press m_press;        // maybe some pixels beside the part
     Point m_pointer = {}; // where it was last
-    bool m_moves = false; // it is no click any more
 };
 
 } // namespace Tools

@@ -249,7 +249,7 @@ void CShapeTool::EndMarquee(const DocMouseEvent& event)
     canvas& document = *m_line.Area()->GetPicture();
     m_line.End();
     const Point from = m_press.WindowPoint(), to = event.WindowPoint();
-    if (slips(to.h - from.h, to.v - from.v))
+    if (still_clicks(to.h - from.h, to.v - from.v))
         return;
     TNxRect area;
     area.PtToRect(document.WindowToPictureFixed(from), document.WindowToPictureFixed(to));
@@ -403,7 +403,7 @@ void CNewShapeTool::MouseMove(const DocMouseEvent& event)
     if (event.editArea != m_line.Area())
         return;
     const Point now = event.WindowPoint();
-    if (slips(now.h - m_pressed.h, now.v - m_pressed.v)) { // or back there: then nothing is drawn
+    if (still_clicks(now.h - m_pressed.h, now.v - m_pressed.v)) { // or back there: then nothing is drawn
         m_area = {};
         m_line.Move({});
         return;

@@ -81,9 +81,8 @@ void CTextTool::BeginSelection(text_cruiser& layer, const DocMouseEvent& event)
         }
     }
     m_selecting = &layer;
-    m_pressed = event.WindowPoint();
+    m_press = {event.WindowPoint()};
     m_pressed_when = event.when;
-    m_moves = false;
     painted = true; // the release counts wherever it is
     MouseMove(event);
 }
@@ -95,8 +94,8 @@ void CTextTool::MouseMove(const DocMouseEvent& event)
         return;
     const CTextPlacement& placement = m_selecting->text->placement;
     const Point now = event.WindowPoint();
-    m_moves |= !slips(now.h - m_pressed.h, now.v - m_pressed.v) || event.when - m_pressed_when >= double_click_ticks;
-    const TNxPoint place = event.picture->WindowToPictureFixed(m_moves ? now : m_pressed);
+    m_press.is_drag |= event.when - m_pressed_when >= double_click_ticks;
+    const TNxPoint place = event.picture->WindowToPictureFixed(m_press.Moves(now) ? now : m_press.at);
     const size_t hit = letter_at_point(*m_selecting->text, in_pixels(place));
     const CTextPlacement::Selection under =
         m_by_words ? placement.WordAround(hit) : CTextPlacement::Selection{hit, hit};

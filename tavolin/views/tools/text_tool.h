@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/base/toolbox/press.h"
 #include "tavolin/views/tools/shape_tools.h"
 
 #include <cstddef>
@@ -35,9 +36,8 @@ private:
     text_cruiser* m_selecting = nullptr; // while the button is down
     size_t m_first = 0, m_last = 0;      // what was hit: a place, or a word
     bool m_by_words = false;
-    Point m_pressed; // in the window
+    Press m_press; // a drag also when it lasts longer than a click
     uint32_t m_pressed_when = 0;
-    bool m_moves = false;   // farther, or longer, than a click does
     TNxPoint m_click_place; // of the last click; 16.16
     uint32_t m_click_time = 0;
 };

@@ -10,6 +10,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/press.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/hidden_layers.h"
 #include "tavolin/document/layer.h"
@@ -430,10 +431,9 @@ void CTransformTool::Drag(const DocMouseEvent& event)
     const quad_point beside = PictureAt(pointer) - drag.start;
     const CurrentPort port(m_area->GetWindow());
     m_dragging = true;
-    bool moves = drag.grip != TransformDrag::Grip::Inside; // handles are pulled by single pixels, too
+    Press press = {pointer, drag.grip != TransformDrag::Grip::Inside}; // handles are pulled by single pixels, too
     while (wait_click_or_drag(pointer) == MouseWait::Moved) {
-        moves |= !slips(pointer.h - event.WindowPoint().h, pointer.v - event.WindowPoint().v);
-        if (!moves)
+        if (!press.Moves(pointer))
             continue;
         const uint32_t keys = current_modifiers();
         drag.now = PictureAt(pointer) - beside;

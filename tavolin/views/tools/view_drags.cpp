@@ -108,7 +108,7 @@ public:
         const Point to = event.WindowPoint();
         const Point from = m_start.WindowPoint();
         m_pointer = to;
-        if (!m_marquee && !m_has_zoomed && !slips(to.h - from.h, to.v - from.v)) {
+        if (!m_marquee && !m_has_zoomed && !still_clicks(to.h - from.h, to.v - from.v)) {
             m_marquee = true;
             set_cursor(kMarqueeCursor, true);
         } else if (m_marquee)
