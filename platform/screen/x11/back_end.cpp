@@ -254,13 +254,15 @@ public:
 
     void ShowDesktop(bool show) override
     {
-        if (show)
+        if (show) {
+            m_manager.BeforeShowing();
             XMapWindow(m_connection.display, m_connection.window);
-        else
+        } else {
             XUnmapWindow(m_connection.display, m_connection.window);
+        }
         XFlush(m_connection.display);
         // The window manager decides on the size, and some take their time. What follows is laid out for it.
-        constexpr int tries = 100, pause = 10; // milliseconds
+        constexpr int tries = 500, pause = 10; // milliseconds
         for (int left = show ? tries : 0; left > 0 && !(m_is_shown && m_manager.HasItsSize(m_size)); --left) {
             Pause(pause);
             FetchInput();

@@ -158,8 +158,6 @@ void WindowManager::SetMaximized(bool maximized)
     XGetWindowAttributes(m_connection.display, m_connection.window, &attributes);
     const long both[] = {long(m_maximized_wide), long(m_maximized_high)};
     m_maximize_when_shown = maximized && attributes.map_state == IsUnmapped;
-    if (m_maximize_when_shown && Lists(m_connection.root, m_connection.Intern("_NET_SUPPORTED"), m_maximized_wide))
-        MakeSmaller();
     if (attributes.map_state == IsUnmapped)
         XChangeProperty(m_connection.display, m_connection.window, m_state, XA_ATOM, 32, PropModeReplace,
                         reinterpret_cast<const uint8_t*>(both), maximized ? 2 : 0);
@@ -167,20 +165,26 @@ void WindowManager::SetMaximized(bool maximized)
 }
 
 // For later, when it is no longer maximized. What lies on two monitors may be maximized on the wrong one.
-void WindowManager::MakeSmaller()
+void WindowManager::BeforeShowing()
 {
+    if (!m_maximize_when_shown || !Lists(m_connection.root, m_connection.Intern("_NET_SUPPORTED"), m_maximized_wide))
+        return;
     const RECT area = work_area(m_connection);
     const SIZE monitor = largest_monitor(m_connection);
-    const int width = std::min(area.right - area.left, monitor.cx),
-              height = std::min(area.bottom - area.top, monitor.cy);
-    m_smaller = {width * 3 / 4, height * 3 / 4};
-    XMoveResizeWindow(m_connection.display, m_connection.window, area.left + width / 8, area.top + height / 8,
-                      unsigned(m_smaller.cx), unsigned(m_smaller.cy));
+    const int width = std::min(area.right - area.left, monitor.cx);
+    const int height = std::min(area.bottom - area.top, monitor.cy);
+    if (width <= m_size_hints.min_width && height <= m_size_hints.min_height)
+        return;
+    m_smaller = {std::max(width * 3 / 4, m_size_hints.min_width), std::max(height * 3 / 4, m_size_hints.min_height)};
+    XMoveResizeWindow(m_connection.display, m_connection.window, area.left + (width - m_smaller.cx) / 2,
+                      area.top + (height - m_smaller.cy) / 2, unsigned(m_smaller.cx), unsigned(m_smaller.cy));
 }
 
-bool WindowManager::HasItsSize(SIZE now) const
+bool WindowManager::HasItsSize(SIZE now)
 {
-    return now.cx != m_smaller.cx || now.cy != m_smaller.cy;
+    if (now.cx != m_smaller.cx || now.cy != m_smaller.cy)
+        m_smaller = {}; // from now on the user may choose that size
+    return m_smaller.cx == 0;
 }
 
 void WindowManager::AfterShowing()

@@ -26,9 +26,10 @@ public:
     RECT Place() const; // without the frame, on the display
     bool SetPlace(const RECT& place);
     void SetMaximized(bool maximized);
-    bool HasItsSize(SIZE now) const; // false: it is to be maximized, and isn't yet
-    void AfterShowing();             // asks again for what some window managers heed only now
-    void SetFramed(bool framed);     // by the window manager
+    void BeforeShowing();
+    bool HasItsSize(SIZE now);   // false: it is shown to be maximized, and isn't yet
+    void AfterShowing();         // asks again for what some window managers heed only now
+    void SetFramed(bool framed); // by the window manager
     void SetMinimized(bool minimized);
     bool IsMaximized() const;
     void BringToFront();
@@ -38,11 +39,10 @@ public:
 private:
     void Ask(Atom message, long first, long second = 0, long third = 0, long fourth = 0);
     bool Lists(Window window, Atom property, Atom wanted) const;
-    void MakeSmaller();
 
     const Connection& m_connection;
     XSizeHints m_size_hints{};
-    SIZE m_smaller{}; // than maximized; none: {}
+    SIZE m_smaller{}; // until it is maximized
     int m_shown_progress = 0;
     bool m_maximize_when_shown = false;
     Atom m_protocols, m_delete_window, m_ping, m_state, m_maximized_wide, m_maximized_high, m_active;
