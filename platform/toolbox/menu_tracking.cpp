@@ -1,5 +1,6 @@
 #include "platform/toolbox/menu_tracking.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/screen/back_end.h"
 #include "platform/screen/clock.h"
 #include "platform/toolbox/menu_bar.h"
@@ -74,6 +75,8 @@ int32_t MenuTracker::Run(MenuHandle menu, const MenuPanel::Place& place, bool by
         anchor.right = std::max(anchor.right, pressed.x);
     }
     Open(menu, around_pointer);
+    if (place.item_at_anchor)
+        m_button_top = place.anchor.top;
     if (by_keyboard)
         m_panels.back()->HighlightNext(1);
     else if (place.item_at_anchor)
@@ -157,6 +160,15 @@ int MenuTracker::LevelAt(POINT screen_point) const
         if (m_panels[level]->Contains(screen_point))
             return int(level);
     return -1;
+}
+
+// Buttons may be wider than their menus.
+bool MenuTracker::MayReopen(POINT screen_point) const
+{
+    if (m_titles)
+        return m_titles->MenuAt(screen_point);
+    const int below = m_button_top ? screen_point.y - *m_button_top : -1;
+    return below >= 0 && below < theme::scaled(theme::menu_item_height);
 }
 
 void MenuTracker::Choose()
@@ -253,7 +265,7 @@ void MenuTracker::Press(POINT point)
     }
     if (level < 0) {
         m_done = true;
-        if (!m_titles || !m_titles->MenuAt(point))
+        if (!MayReopen(point))
             press_only_closes();
         return;
     }

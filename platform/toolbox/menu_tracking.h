@@ -4,6 +4,7 @@
 #include "platform/windows/opening_click.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 // The titles that an open menu may be exchanged for: the menu bar. Pop-ups have none.
@@ -33,6 +34,7 @@ private:
     void StayOnTop();
     void CloseAbove(size_t level);
     int LevelAt(POINT screen_point) const; // -1: outside of all
+    bool MayReopen(POINT screen_point) const;
     void Choose();
 
     void HandleMouse(const struct MSG& message);
@@ -44,6 +46,7 @@ private:
 
     MenuTitles* m_titles;
     std::vector<std::unique_ptr<MenuPanel>> m_panels;
+    std::optional<int> m_button_top; // of a pop-up that opens over its button
     int32_t m_result = 0;
     bool m_done = false;
     bool m_pressed_inside = false; // a release counts

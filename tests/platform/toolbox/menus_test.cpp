@@ -109,6 +109,23 @@ TEST_F(Menus, ChooseNothingByADoubleClickOnAListThatWasPushedUnderThePointer)
     }
 }
 
+TEST_F(Menus, StayClosedAfterADoubleClickOnTheWideButtonBelowThem)
+{
+    const WindowPtr window = Open({100, 100, 600, 600}, kPaletteWindow);
+    for (const auto& [height, arrives] : {std::pair(210, false), {260, true}}) {
+        screen.Advance(1000);
+        screen.Click(210, 210); // opens it
+        EventRecord event;
+        EXPECT_TRUE(WaitNextEvent(mDownMask, &event, 60, nullptr));
+        screen.Advance(1000);
+        screen.Click(450, height);
+        screen.Click(450, height);
+        EXPECT_EQ(PopUpMenuSelect(m_recent, 200, 200, 1) & 0xFFFF, 0);
+        EXPECT_EQ(WaitNextEvent(mDownMask, &event, 60, nullptr), arrives) << height;
+    }
+    DisposeWindow(window);
+}
+
 TEST_F(Menus, StayOpenWhenAPensTipBounces)
 {
     screen.Advance(1000);
