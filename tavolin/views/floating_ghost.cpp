@@ -170,7 +170,7 @@ void FloatingGhost::DrawFootprint(Graphics& graphics, const BrushFootprint& foot
     stroke(Path().Ellipse({-rx, -ry, 2 * rx, 2 * ry}));
     if (std::max(rx, ry) > indicator_size && m_rotation > 0 && m_rotation < 360 && !is_knife_dab(brush.dab_type)) {
         graphics.Rotate(view); // the hand knows nothing of the view
-        draw_bead(graphics, float(std::hypot(rx * std::sin(by_view), ry * std::cos(by_view))));
+        draw_bead(graphics, float(double(rx) * ry / std::hypot(ry * std::sin(by_view), rx * std::cos(by_view))));
     }
     graphics.Restore();
 }
