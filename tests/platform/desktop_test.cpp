@@ -92,6 +92,13 @@ struct Desktop : testing::Test {
 
     static bool IsHeld(int key) { return screen_keys()[key] & 0x80; }
 
+    void SayThatWindowsCanBeMaximized() const
+    {
+        const Atom full = XInternAtom(elsewhere, "_NET_WM_STATE_MAXIMIZED_HORZ", False);
+        XChangeProperty(elsewhere, DefaultRootWindow(elsewhere), XInternAtom(elsewhere, "_NET_SUPPORTED", False),
+                        XA_ATOM, 32, PropModeReplace, reinterpret_cast<const uint8_t*>(&full), 1);
+    }
+
     // The only one that is shown.
     Window ProgramsWindow() const
     {
@@ -281,11 +288,8 @@ TEST_F(Desktop, IsAskedForAFullWindowAgainOnceThatIsShown)
 TEST_F(Desktop, WaitsForTheWindowManagerToShowAFullWindow)
 {
     InProgram([this] {
-        const Window root = DefaultRootWindow(elsewhere);
-        const Atom full = XInternAtom(elsewhere, "_NET_WM_STATE_MAXIMIZED_HORZ", False);
-        XChangeProperty(elsewhere, root, XInternAtom(elsewhere, "_NET_SUPPORTED", False), XA_ATOM, 32, PropModeReplace,
-                        reinterpret_cast<const uint8_t*>(&full), 1);
-        XSelectInput(elsewhere, root, SubstructureRedirectMask);
+        SayThatWindowsCanBeMaximized();
+        XSelectInput(elsewhere, DefaultRootWindow(elsewhere), SubstructureRedirectMask);
         XSync(elsewhere, False);
         int smaller = 0; // to which it returns
         std::thread manager([&] {
@@ -309,6 +313,19 @@ TEST_F(Desktop, WaitsForTheWindowManagerToShowAFullWindow)
         EXPECT_EQ(screen_back_end().Size().cx, VirtualDisplay::width);
         manager.join();
         EXPECT_EQ(smaller, VirtualDisplay::width * 3 / 4);
+    });
+}
+
+// Some say that they can, and never do.
+TEST_F(Desktop, OpensSoonWhereNoWindowIsMaximized)
+{
+    InProgram([this] {
+        SayThatWindowsCanBeMaximized();
+        XSync(elsewhere, False);
+        screen_back_end().SetMaximized(true);
+        const auto start = std::chrono::steady_clock::now();
+        screen_back_end().ShowDesktop(true);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
     });
 }
 

@@ -261,9 +261,13 @@ public:
             XUnmapWindow(m_connection.display, m_connection.window);
         }
         XFlush(m_connection.display);
-        // The window manager decides on the size, and some take their time. What follows is laid out for it.
-        constexpr int tries = 500, pause = 10; // milliseconds
-        for (int left = show ? tries : 0; left > 0 && !(m_is_shown && m_manager.HasItsSize(m_size)); --left) {
+        // The window manager decides on the size, and some take their time. What follows is laid out for it. Those that
+        // never maximize a window, though they say that they can, get a few times as long as for showing it.
+        constexpr int pause = 10, most = 500, least = 10; // milliseconds, and times
+        for (int tried = 0, unseen = 0; show && tried < (m_is_shown ? least + 5 * unseen : most); ++tried) {
+            if (m_is_shown && m_manager.HasItsSize(m_size))
+                break;
+            unseen += !m_is_shown;
             Pause(pause);
             FetchInput();
         }
