@@ -292,6 +292,7 @@ TEST_F(Desktop, WaitsForTheWindowManagerToShowAFullWindow)
         XSelectInput(elsewhere, DefaultRootWindow(elsewhere), SubstructureRedirectMask);
         XSync(elsewhere, False);
         int smaller = 0; // to which it returns
+        XSizeHints hints{};
         std::thread manager([&] {
             XEvent event;
             do {
@@ -301,6 +302,8 @@ TEST_F(Desktop, WaitsForTheWindowManagerToShowAFullWindow)
                     smaller = wish.width;
                 }
             } while (event.type != MapRequest);
+            long given = 0;
+            XGetWMNormalHints(elsewhere, event.xmaprequest.window, &hints, &given);
             std::this_thread::sleep_for(100ms);
             XMapWindow(elsewhere, event.xmaprequest.window);
             XSync(elsewhere, False);
@@ -313,6 +316,7 @@ TEST_F(Desktop, WaitsForTheWindowManagerToShowAFullWindow)
         EXPECT_EQ(screen_back_end().Size().cx, VirtualDisplay::width);
         manager.join();
         EXPECT_EQ(smaller, VirtualDisplay::width * 3 / 4);
+        EXPECT_TRUE(hints.flags & PPosition) << "it may be put where its frame hangs over the edge";
     });
 }
 
@@ -326,6 +330,15 @@ TEST_F(Desktop, OpensSoonWhereNoWindowIsMaximized)
         const auto start = std::chrono::steady_clock::now();
         screen_back_end().ShowDesktop(true);
         EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
+    });
+}
+
+// It is maximized instead, so that its frame stays in sight.
+TEST_F(Desktop, TakesNoPlaceThatWasAFullScreen)
+{
+    InProgram([] {
+        EXPECT_FALSE(screen_back_end().SetPlaceOnMonitors({0, 0, VirtualDisplay::width, VirtualDisplay::height}));
+        EXPECT_TRUE(screen_back_end().SetPlaceOnMonitors({0, 30, VirtualDisplay::width, VirtualDisplay::height}));
     });
 }
 

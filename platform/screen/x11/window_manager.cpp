@@ -117,11 +117,15 @@ bool WindowManager::SetPlace(const RECT& place)
                    least_shown &&
                place.top >= monitor.y && place.top + least_shown <= monitor.y + monitor.height;
     });
+    // Its frame would hang over the edge.
+    const bool was_full_screen = std::any_of(all, all + count, [&](const XRRMonitorInfo& monitor) {
+        return place.left == monitor.x && place.top == monitor.y && width == monitor.width && height == monitor.height;
+    });
     XRRFreeMonitors(all);
     XWindowAttributes desktop; // a larger monitor may be gone
     const bool has_room = XGetWindowAttributes(m_connection.display, m_connection.root, &desktop) &&
                           width <= desktop.width && height <= desktop.height;
-    if (!is_shown || !has_room || width < m_size_hints.min_width || height < m_size_hints.min_height)
+    if (!is_shown || was_full_screen || !has_room || width < m_size_hints.min_width || height < m_size_hints.min_height)
         return false;
     // The place is that of the window itself, whatever frame comes around it.
     m_size_hints.flags |= USPosition | USSize | PWinGravity;
@@ -178,6 +182,10 @@ void WindowManager::BeforeShowing()
     m_smaller = {std::max(width * 3 / 4, m_size_hints.min_width), std::max(height * 3 / 4, m_size_hints.min_height)};
     XMoveResizeWindow(m_connection.display, m_connection.window, area.left + (width - m_smaller.cx) / 2,
                       area.top + (height - m_smaller.cy) / 2, unsigned(m_smaller.cx), unsigned(m_smaller.cy));
+    if (width == area.right - area.left && height == area.bottom - area.top) { // else the monitor is not ours to choose
+        m_size_hints.flags |= PPosition; // some look for a free corner, and forget the frame
+        XSetWMNormalHints(m_connection.display, m_connection.window, &m_size_hints);
+    }
 }
 
 bool WindowManager::HasItsSize(SIZE now)
