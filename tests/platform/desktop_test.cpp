@@ -99,6 +99,13 @@ struct Desktop : testing::Test {
                         XA_ATOM, 32, PropModeReplace, reinterpret_cast<const uint8_t*>(&full), 1);
     }
 
+    void SetDesktop(Window window, const char* property, long desktop) const
+    {
+        XChangeProperty(elsewhere, window, XInternAtom(elsewhere, property, False), XA_CARDINAL, 32, PropModeReplace,
+                        reinterpret_cast<const uint8_t*>(&desktop), 1);
+        XSync(elsewhere, False);
+    }
+
     // The only one that is shown.
     Window ProgramsWindow() const
     {
@@ -304,7 +311,8 @@ TEST_F(Desktop, WaitsForTheWindowManagerToShowAFullWindow)
             } while (event.type != MapRequest);
             long given = 0;
             XGetWMNormalHints(elsewhere, event.xmaprequest.window, &hints, &given);
-            std::this_thread::sleep_for(100ms);
+            SetDesktop(event.xmaprequest.window, "_NET_WM_DESKTOP", 0); // some never tell which one is shown
+            std::this_thread::sleep_for(400ms);
             XMapWindow(elsewhere, event.xmaprequest.window);
             XSync(elsewhere, False);
             std::this_thread::sleep_for(100ms);
@@ -329,7 +337,30 @@ TEST_F(Desktop, OpensSoonWhereNoWindowIsMaximized)
         screen_back_end().SetMaximized(true);
         const auto start = std::chrono::steady_clock::now();
         screen_back_end().ShowDesktop(true);
-        EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 3s);
+    });
+}
+
+// There it is shown only when somebody goes there.
+TEST_F(Desktop, OpensSoonOnAnotherDesktop)
+{
+    InProgram([this] {
+        const Window root = DefaultRootWindow(elsewhere);
+        SetDesktop(root, "_NET_CURRENT_DESKTOP", 0);
+        XSelectInput(elsewhere, root, SubstructureRedirectMask);
+        XSync(elsewhere, False);
+        std::thread manager([&] {
+            XEvent event;
+            do
+                XNextEvent(elsewhere, &event);
+            while (event.type != MapRequest);
+            SetDesktop(event.xmaprequest.window, "_NET_WM_DESKTOP", 1);
+            XSync(elsewhere, False);
+        });
+        const auto start = std::chrono::steady_clock::now();
+        screen_back_end().ShowDesktop(true);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 3s);
+        manager.join();
     });
 }
 

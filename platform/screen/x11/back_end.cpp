@@ -263,9 +263,9 @@ public:
         XFlush(m_connection.display);
         // The window manager decides on the size, and some take their time. What follows is laid out for it. Those that
         // never maximize a window, though they say that they can, get a few times as long as for showing it.
-        constexpr int pause = 10, most = 500, least = 10; // milliseconds, and times
+        constexpr int pause = 10, most = 500, least = 30; // milliseconds, and times
         for (int tried = 0, unseen = 0; show && tried < (m_is_shown ? least + 5 * unseen : most); ++tried) {
-            if (m_is_shown && m_manager.HasItsSize(m_size))
+            if (m_is_shown ? m_manager.HasItsSize(m_size) : tried >= least && m_manager.IsOnAnotherDesktop())
                 break;
             unseen += !m_is_shown;
             Pause(pause);

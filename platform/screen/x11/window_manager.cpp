@@ -195,6 +195,15 @@ bool WindowManager::HasItsSize(SIZE now)
     return m_smaller.cx == 0;
 }
 
+bool WindowManager::IsOnAnotherDesktop() const
+{
+    const std::vector<uint8_t> all(4, 0xFF);
+    const auto own = read_property(m_connection, m_connection.window, m_connection.Intern("_NET_WM_DESKTOP")).bytes;
+    const auto shown =
+        read_property(m_connection, m_connection.root, m_connection.Intern("_NET_CURRENT_DESKTOP")).bytes;
+    return own.size() == 4 && shown.size() == 4 && own != all && own != shown; // not all tell which one is shown
+}
+
 void WindowManager::AfterShowing()
 {
     if (m_maximize_when_shown)

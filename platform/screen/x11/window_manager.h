@@ -27,9 +27,10 @@ public:
     bool SetPlace(const RECT& place);
     void SetMaximized(bool maximized);
     void BeforeShowing();
-    bool HasItsSize(SIZE now);   // false: it is shown to be maximized, and isn't yet
-    void AfterShowing();         // asks again for what some window managers heed only now
-    void SetFramed(bool framed); // by the window manager
+    bool HasItsSize(SIZE now);       // false: it is shown to be maximized, and isn't yet
+    bool IsOnAnotherDesktop() const; // and is shown only when somebody goes there
+    void AfterShowing();             // asks again for what some window managers heed only now
+    void SetFramed(bool framed);     // by the window manager
     void SetMinimized(bool minimized);
     bool IsMaximized() const;
     void BringToFront();
