@@ -210,7 +210,7 @@ void document_key_down(const EventRecord& event)
     if ((deletes && current_tool().DeleteKey()) || text_key_down(event))
         return;
     if (deletes && GetKeyState(VK_LBUTTON) < 0) {
-        CommandScope::LetGo(); // what is being dragged is given up, not the layer, however often the key is pressed
+        CommandScope::LetGo(); // the drag is given up, where it can be; the chosen layer is never meant
         return;
     }
     if (choose_drawing_mode(event) || run_shortcut(event))

@@ -300,16 +300,21 @@ TEST_F(DocumentInWindow, FilesWaitUntilADialogIsAnswered)
     EXPECT_EQ(current_document(), other);
 }
 
+static void open_field_over(const canvas& document, std::function<void(const std::wstring&)> accept)
+{
+    open_typing_field({.window = document.window->native,
+                       .place = {0, 0, 50, 20},
+                       .text = L"1",
+                       .accept = std::move(accept),
+                       .step = {}});
+}
+
 TEST_F(DocumentInWindow, TypedValuesBelongToTheDocumentBelowThem)
 {
     ASSERT_TRUE(open_document_window(create_document_picture({.width = 40, .height = 30, .name = {}}, L"Other")));
     canvas* const typed_for = current_document();
     const canvas* taken_by = nullptr;
-    open_typing_field({.window = typed_for->window->native,
-                       .place = {0, 0, 50, 20},
-                       .text = L"1",
-                       .accept = [&](const std::wstring&) { taken_by = current_document(); },
-                       .step = {}});
+    open_field_over(*typed_for, [&](const std::wstring&) { taken_by = current_document(); });
     screen.TypeText(L"2");
     screen.RunUntilIdle();
     set_current_picture(document);
@@ -320,11 +325,7 @@ TEST_F(DocumentInWindow, TypedValuesBelongToTheDocumentBelowThem)
 TEST_F(DocumentInWindow, CommandsEndTypingAndRun)
 {
     std::wstring taken;
-    open_typing_field({.window = document->window->native,
-                       .place = {0, 0, 50, 20},
-                       .text = L"1",
-                       .accept = [&](const std::wstring& text) { taken = text; },
-                       .step = {}});
+    open_field_over(*document, [&](const std::wstring& text) { taken = text; });
     screen.TypeText(L"77");
     screen.PressKey(VK_CONTROL);
     screen.TypeKey('A');
@@ -341,11 +342,7 @@ TEST_F(DocumentInWindow, CommandsEndTypingAndRun)
 
 TEST_F(DocumentInWindow, UndoIsForTheFieldOnlyAfterTyping)
 {
-    open_typing_field({.window = document->window->native,
-                       .place = {0, 0, 50, 20},
-                       .text = L"1",
-                       .accept = [](const std::wstring&) { FAIL(); },
-                       .step = {}});
+    open_field_over(*document, [](const std::wstring&) { FAIL(); });
     const HWND field = GetFocus();
     screen.TypeText(L"77");
     screen.PressKey(VK_CONTROL);
@@ -365,11 +362,7 @@ TEST_F(DocumentInWindow, UndoIsForTheFieldOnlyAfterTyping)
 TEST_F(DocumentInWindow, RedoBringsBackWhatWasTyped)
 {
     std::wstring taken;
-    open_typing_field({.window = document->window->native,
-                       .place = {0, 0, 50, 20},
-                       .text = L"1",
-                       .accept = [&](const std::wstring& text) { taken = text; },
-                       .step = {}});
+    open_field_over(*document, [&](const std::wstring& text) { taken = text; });
     const HWND field = GetFocus();
     screen.TypeText(L"77");
     screen.PressKey(VK_CONTROL);
@@ -393,11 +386,7 @@ TEST_F(DocumentInWindow, MenusAndCommandsComeAfterWhatWasTyped)
     bool was_selected = true;
     const auto type = [&] {
         was_selected = true;
-        open_typing_field({.window = document->window->native,
-                           .place = {0, 0, 50, 20},
-                           .text = L"1",
-                           .accept = [&](const std::wstring&) { was_selected = picture_has_selection(document); },
-                           .step = {}});
+        open_field_over(*document, [&](const std::wstring&) { was_selected = picture_has_selection(document); });
         screen.TypeText(L"50");
         screen.RunUntilIdle();
     };
