@@ -338,7 +338,8 @@ bool CppSQLite3DB::HasTable(const char* name)
 int CppSQLite3DB::Execute(const char* sql)
 {
     char* message = nullptr;
-    expect_good(sqlite3_exec(Checked(), sql, nullptr, nullptr, &message), message);
+    const int result = sqlite3_exec(Checked(), sql, nullptr, nullptr, &message);
+    expect_good(result, message);
     return sqlite3_changes(m_db);
 }
 
@@ -372,7 +373,8 @@ CppSQLite3Table CppSQLite3DB::GetTable(const char* sql)
     char** results = nullptr;
     char* message = nullptr;
     int rows = 0, columns = 0;
-    expect_good(sqlite3_get_table(Checked(), sql, &results, &rows, &columns, &message), message);
+    const int result = sqlite3_get_table(Checked(), sql, &results, &rows, &columns, &message);
+    expect_good(result, message);
     return {results, rows, columns};
 }
 

@@ -318,6 +318,12 @@ TEST(Database, TellsWhatWentWrong)
     EXPECT_TRUE(db.HasTable("pages"));
     EXPECT_FALSE(db.HasTable("it's"));
     EXPECT_EQ(db.QueryInt("select max(id) from pages"), 0);
+    try {
+        db.Execute("select 1 from sheets");
+        ADD_FAILURE();
+    } catch (const CppSQLite3Exception& error) {
+        EXPECT_STREQ(error.Message(), "SQLITE_ERROR[1]: no such table: sheets");
+    }
     CppSQLite3Statement insert = db.Prepare("insert into pages values( ? );");
     try {
         insert.BindInt(2, 5);
