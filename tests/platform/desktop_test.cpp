@@ -192,12 +192,39 @@ TEST_F(Desktop, ModifiersCountThatSwitchTheLayout)
         waitpid(start({"setxkbmap", "-option", "grp:ctrl_shift_toggle", "us,ru"}), nullptr, 0);
         ShowWithKeyboard();
         for (const auto& [first, second] : {std::pair{"Control_L", "Shift_L"}, {"Shift_L", "Control_L"}}) {
-            Xdotool({"keydown", first, "keydown", second, "keydown", "F5"});
-            EXPECT_TRUE(Until([] { return IsHeld(VK_F5); }));
+            Xdotool({"keydown", first, "keydown", second, "keydown", "apostrophe"});
+            EXPECT_TRUE(Until([] { return IsHeld(VK_OEM_QUOTE); }));
             EXPECT_TRUE(IsHeld(VK_CONTROL) && IsHeld(VK_SHIFT)) << second;
-            Xdotool({"keyup", "F5", "keyup", first, "keyup", second});
+            EXPECT_EQ(waiting_screen_input().back().text, L"\"") << second;
+            Xdotool({"keyup", "apostrophe", "keyup", first, "keyup", second});
             EXPECT_TRUE(Until([] { return !IsHeld(VK_CONTROL) && !IsHeld(VK_SHIFT); }));
         }
+    });
+}
+
+TEST_F(Desktop, WhoSwitchesTheLayoutInATextTypesOn)
+{
+    InProgram([this] {
+        waitpid(start({"setxkbmap", "-option", "grp:ctrl_shift_toggle", "us,ru"}), nullptr, 0);
+        ShowWithKeyboard();
+        struct Case {
+            bool in_text;
+            const char* with_both; // is pressed before one is let go
+            bool counts_alone;
+        };
+        for (const auto& [in_text, with_both, counts_alone] :
+             {Case{true, nullptr, false}, {true, "Left", true}, {false, nullptr, true}})
+            for (const auto& [first, second] : {std::pair{"Control_L", "Shift_L"}, {"Shift_L", "Control_L"}}) {
+                screen_back_end().ExpectText(in_text);
+                Xdotool({"keydown", first, "keydown", second});
+                if (with_both)
+                    Xdotool({"keydown", with_both, "keyup", with_both});
+                Xdotool({"keyup", first, "keydown", "F5"});
+                EXPECT_TRUE(Until([] { return IsHeld(VK_F5); }));
+                EXPECT_EQ(IsHeld(VK_CONTROL) || IsHeld(VK_SHIFT), counts_alone) << in_text << second;
+                Xdotool({"keyup", "F5", "keyup", second});
+                EXPECT_TRUE(Until([] { return !IsHeld(VK_F5) && !IsHeld(VK_CONTROL) && !IsHeld(VK_SHIFT); }));
+            }
     });
 }
 

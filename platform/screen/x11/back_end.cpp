@@ -442,17 +442,24 @@ private:
         const int key = m_keyboard.Code(event);
         if (key == 0)
             return;
+        // Who has just switched the layout in a text types on, though the last key of the switch may still be down.
+        if (m_text_is_expected && m_newest_key == m_layout_key && !(event.state & (ShiftMask | ControlMask | Mod1Mask)))
+            m_layout_key = 0;
         if (event.keycode != 0)
             FollowModifiers(event.state, event.time, key);
-        const bool down = event.type == KeyPress;
-        if (down && m_keyboard.SwitchesLayout(event))
-            m_layout_key = key;
-        else if (!down && key == m_layout_key)
-            m_layout_key = 0;
-        if (down)
-            Post(Kind::KeyDown, event.time, key, 0, m_keyboard.Text(event), m_keyboard.ForCommands(event));
-        else
+        if (event.type == KeyRelease) {
+            if (key == m_layout_key)
+                m_layout_key = 0;
             Post(Kind::KeyUp, event.time, key);
+            return;
+        }
+        if (m_keyboard.SwitchesLayout(event))
+            m_layout_key = key;
+        m_newest_key = key;
+        XKeyEvent typed = event;
+        if (event.state & (ControlMask | Mod1Mask) && screen_keys()[VK_SHIFT] & 0x80)
+            typed.state |= ShiftMask; // the server leaves it out when it has switched the layout
+        Post(Kind::KeyDown, event.time, key, 0, m_keyboard.Text(typed), m_keyboard.ForCommands(typed));
     }
 
     // What counts is not always pressed: some people hold no two keys at once, and press them one after the other. And
@@ -563,6 +570,7 @@ private:
     bool m_has_focus = false, m_text_is_expected = false;
     bool m_keys_were_taken = false; // without a word about the focus
     int m_layout_key = 0;           // a modifier that switches the layout, while it is down
+    int m_newest_key = 0;           // that was pressed
     Pens m_pens;
     Clipboard m_clipboard;
     FileDrops m_drops;
