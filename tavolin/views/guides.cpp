@@ -23,6 +23,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 using theme::scaled;
 
@@ -217,14 +218,16 @@ bool is_on_upright_ruler(const canvas& document, bool vertical)
 double guide_on_ruler(const canvas& document, double position, bool vertical)
 {
     const DocumentViewState& view = document.view_state;
-    double from[2] = {vertical ? position : 0, vertical ? 0 : position}, to[2] = {from[0], from[1]};
-    to[vertical] += (vertical ? document.height : document.width) * 65536.0;
-    view.mapping.picture_to_window.MapRealPoint(from);
-    view.mapping.picture_to_window.MapRealPoint(to);
-    const bool along = is_on_upright_ruler(document, vertical), across = !along;
-    const double edge = ((along ? view.content_rect.left : view.content_rect.top) + scroll_bar_width()) * 65536.0;
-    const double way = (edge - from[across]) / (to[across] - from[across]);
-    return (from[along] + way * (to[along] - from[along])) / 65536;
+    const auto in_window = [&](double along) { // a place on the line
+        double point[2] = {vertical ? position : along, vertical ? along : position};
+        view.mapping.picture_to_window.MapRealPoint(point);
+        return std::pair(point[0] / 65536, point[1] / 65536);
+    };
+    const auto [x1, y1] = in_window(0);
+    const auto [x2, y2] = in_window((vertical ? document.height : document.width) * 65536.0);
+    if (is_on_upright_ruler(document, vertical))
+        return y1 + (view.content_rect.left + scroll_bar_width() - x1) * (y2 - y1) / (x2 - x1);
+    return x1 + (view.content_rect.top + scroll_bar_width() - y1) * (x2 - x1) / (y2 - y1);
 }
 
 void invalidate_guide(DbryEditArea& area, Fixed position, bool vertical)
