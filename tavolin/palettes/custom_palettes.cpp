@@ -133,7 +133,7 @@ void delete_custom_palette(const CustomPaletteData& data)
     palettes().all.erase(found);
 }
 
-void show_change(CustomPaletteData& data)
+void apply_change(CustomPaletteData& data)
 {
     if (data.buttons.empty())
         delete_custom_palette(data);
@@ -151,7 +151,7 @@ void keep_changes()
 
 void follow_change(CustomPaletteData& data)
 {
-    show_change(data);
+    apply_change(data);
     keep_changes();
 }
 
@@ -278,7 +278,7 @@ void move_custom_button(CustomPaletteData& from, size_t button, Point on_screen)
     from.buttons.erase(from.buttons.begin() + ptrdiff_t(button));
     if (to) {
         add_button(*to, std::move(moved), on_screen);
-        show_change(*to);
+        apply_change(*to);
     }
     follow_change(from);
 }
@@ -414,7 +414,7 @@ bool open_custom_palette_file(const std::wstring& path)
         made.buttons = std::move(data.buttons);
         show_custom_palette(made);
         show_palette(PaletteId(made.number), true); // another one of that number may have been closed
-        show_change(made);
+        apply_change(made);
     }
     keep_changes();
     return true;
