@@ -92,7 +92,7 @@ void remember_grain_state()
 {
     const PaperRecord& paper = get_current_paper();
     if (!paper.name.empty())
-        states()[paper.name] = paper;
+        states()[paper.name] = GrainState(paper);
 }
 
 GrainState fetch_grain_state(const std::string& paper)
