@@ -368,6 +368,21 @@ TEST_F(Desktop, OpensSoonWhereNoWindowIsMaximized)
     });
 }
 
+// The window manager may choose the smaller one.
+TEST_F(Desktop, FitsEachMonitorOnceItIsNoLongerMaximized)
+{
+    InProgram([this] {
+        SayThatWindowsCanBeMaximized();
+        XRRMonitorInfo small{XInternAtom(elsewhere, "small", False), False, False, 0, 0, 0, 1000, 600, 0, 0, nullptr};
+        XRRSetMonitor(elsewhere, DefaultRootWindow(elsewhere), &small);
+        XSync(elsewhere, False);
+        screen_back_end().SetMaximized(true);
+        screen_back_end().ShowDesktop(true); // and nobody maximizes it
+        EXPECT_EQ(screen_back_end().Size().cx, 750);
+        EXPECT_EQ(screen_back_end().Size().cy, 450);
+    });
+}
+
 // There it is shown only when somebody goes there.
 TEST_F(Desktop, OpensSoonOnAnotherDesktop)
 {

@@ -20,7 +20,18 @@ namespace x11
 namespace
 {
 constexpr char program_name[] = "tavolin";
+
+// No larger than any monitor: the window manager chooses one.
+SIZE fit_each_monitor(const Connection& connection, SIZE size)
+{
+    int count = 0;
+    XRRMonitorInfo* const all = XRRGetMonitors(connection.display, connection.root, True, &count);
+    for (int i = 0; i < count; ++i)
+        size = {std::min(size.cx, all[i].width), std::min(size.cy, all[i].height)};
+    XRRFreeMonitors(all);
+    return size;
 }
+} // namespace
 
 WindowManager::WindowManager(const Connection& connection)
     : m_connection(connection),
@@ -174,16 +185,15 @@ void WindowManager::BeforeShowing()
     if (!m_maximize_when_shown || !Lists(m_connection.root, m_connection.Intern("_NET_SUPPORTED"), m_maximized_wide))
         return;
     const RECT area = work_area(m_connection);
-    const SIZE monitor = largest_monitor(m_connection);
-    const int width = std::min(area.right - area.left, monitor.cx);
-    const int height = std::min(area.bottom - area.top, monitor.cy);
-    if (width <= m_size_hints.min_width && height <= m_size_hints.min_height)
+    const SIZE whole{area.right - area.left, area.bottom - area.top};
+    if (whole.cx <= m_size_hints.min_width && whole.cy <= m_size_hints.min_height)
         return;
+    const auto [width, height] = fit_each_monitor(m_connection, whole);
     m_smaller = {std::max(width * 3 / 4, m_size_hints.min_width), std::max(height * 3 / 4, m_size_hints.min_height)};
     XMoveResizeWindow(m_connection.display, m_connection.window, area.left + (width - m_smaller.cx) / 2,
                       area.top + (height - m_smaller.cy) / 2, unsigned(m_smaller.cx), unsigned(m_smaller.cy));
-    if (width == area.right - area.left && height == area.bottom - area.top) { // else the monitor is not ours to choose
-        m_size_hints.flags |= PPosition; // some look for a free corner, and forget the frame
+    if (width == whole.cx && height == whole.cy) { // else the monitor is not ours to choose
+        m_size_hints.flags |= PPosition;           // some look for a free corner, and forget the frame
         XSetWMNormalHints(m_connection.display, m_connection.window, &m_size_hints);
     }
 }
