@@ -254,23 +254,22 @@ public:
 
     void ShowDesktop(bool show) override
     {
-        if (show) {
-            m_manager.BeforeShowing();
-            XMapWindow(m_connection.display, m_connection.window);
-        } else {
+        if (!show) {
             XUnmapWindow(m_connection.display, m_connection.window);
+            XFlush(m_connection.display);
+            return;
         }
+        m_manager.BeforeShowing();
+        XMapWindow(m_connection.display, m_connection.window);
         XFlush(m_connection.display);
-        // The window manager decides on the size, and some take their time. What follows is laid out for it. Those that
-        // never maximize a window, though they say that they can, get a few times as long as for showing it.
-        constexpr int pause = 10, most = 500, least = 30; // milliseconds, and times
-        for (int tried = 0, unseen = 0; show && tried < (m_is_shown ? least + 5 * unseen : most); ++tried) {
-            if (m_is_shown ? m_manager.HasItsSize(m_size) : tried >= least && m_manager.IsOnAnotherDesktop())
-                break;
-            unseen += !m_is_shown;
-            Pause(pause);
-            FetchInput();
-        }
+        // The window manager decides on the size, and some take their time. What follows is laid out for it.
+        constexpr int most = 500, least = 30; // times
+        int unseen = 0;
+        for (; !m_is_shown && unseen < most && !(unseen >= least && m_manager.IsOnAnotherDesktop()); ++unseen)
+            FetchInputSoon();
+        // Some never maximize a window, though they say that they can: they get a few times as long as for showing it.
+        for (int left = least + 4 * unseen; m_is_shown && left > 0 && !m_manager.HasItsSize(m_size); --left)
+            FetchInputSoon();
     }
 
     ClipboardContents ReadClipboard(bool text, bool picture) override { return m_clipboard.Read(text, picture); }
@@ -284,6 +283,12 @@ public:
     }
 
 private:
+    void FetchInputSoon()
+    {
+        Pause(10); // milliseconds
+        FetchInput();
+    }
+
     void SelectPointerEvents()
     {
         if (!m_pens.Available())

@@ -182,6 +182,7 @@ void WindowManager::SetMaximized(bool maximized)
 // For later, when it is no longer maximized. What lies on two monitors may be maximized on the wrong one.
 void WindowManager::BeforeShowing()
 {
+    m_smaller = {};
     if (!m_maximize_when_shown || !Lists(m_connection.root, m_connection.Intern("_NET_SUPPORTED"), m_maximized_wide))
         return;
     const RECT area = work_area(m_connection);
@@ -198,11 +199,9 @@ void WindowManager::BeforeShowing()
     }
 }
 
-bool WindowManager::HasItsSize(SIZE now)
+bool WindowManager::HasItsSize(SIZE now) const
 {
-    if (now.cx != m_smaller.cx || now.cy != m_smaller.cy)
-        m_smaller = {}; // from now on the user may choose that size
-    return m_smaller.cx == 0;
+    return now.cx != m_smaller.cx || now.cy != m_smaller.cy;
 }
 
 bool WindowManager::IsOnAnotherDesktop() const

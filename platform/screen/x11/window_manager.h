@@ -27,7 +27,7 @@ public:
     bool SetPlace(const RECT& place);
     void SetMaximized(bool maximized);
     void BeforeShowing();
-    bool HasItsSize(SIZE now);       // false: it is shown to be maximized, and isn't yet
+    bool HasItsSize(SIZE now) const; // false: it is shown to be maximized, and isn't yet
     bool IsOnAnotherDesktop() const; // and is shown only when somebody goes there
     void AfterShowing();             // asks again for what some window managers heed only now
     void SetFramed(bool framed);     // by the window manager
@@ -43,7 +43,7 @@ private:
 
     const Connection& m_connection;
     XSizeHints m_size_hints{};
-    SIZE m_smaller{}; // until it is maximized
+    SIZE m_smaller{}; // in which it is shown to be maximized
     int m_shown_progress = 0;
     bool m_maximize_when_shown = false;
     Atom m_protocols, m_delete_window, m_ping, m_state, m_maximized_wide, m_maximized_high, m_active;
