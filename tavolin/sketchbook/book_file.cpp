@@ -15,9 +15,11 @@
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/thumbnail_jpeg.h"
+#include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
 #include <new>
+#include <optional>
 #include <set>
 #include <sqlite3.h>
 #include <sstream>
@@ -90,6 +92,15 @@ bool is_book(const std::wstring& path)
             return false;
         throw;
     }
+}
+
+std::optional<uint32_t> stored_checksum(CppSQLite3DB& book, const TNxStringUTF8& id)
+{
+    CppSQLite3Statement search = book.Prepare("select riff_blob from image_data where page_id=?;");
+    search.BindText(1, id.GetUTF8());
+    const CppSQLite3Query row = search.Query();
+    const std::span<const uint8_t> bytes = row.FieldBlob(0);
+    return bytes.empty() ? std::nullopt : std::optional(checksum_of(bytes));
 }
 
 void set_aside(const std::wstring& path)
@@ -187,25 +198,82 @@ void SketchbookSQLiteIO::TryTwice(const std::function<void()>& work)
     }
 }
 
-// A file that lacks pages is left alone: Save As still has all of them.
+// What was painted here comes along. A file that lacks other pages is left alone, and Save As still has all of them;
+// but where all is that was painted, it is newer, and others have removed them.
 bool SketchbookSQLiteIO::OpenAgain()
 {
     std::error_code error;
     if (!fs::exists(to_path(m_path), error)) // opening would make one
         return false;
-    try {
-        auto there = std::make_unique<CppSQLite3DBUnicode>();
-        there->Open(m_path);
-        const auto has_page = [&](const std::wstring& id) {
-            return there->QueryInt(("select count(*) from image_data where page_id=" + w_to_utf8(id)).c_str()) > 0;
-        };
-        if (!has_all_tables(*there) || !std::ranges::all_of(Order(), has_page))
-            return false;
-        m_db = std::move(there);
-        return true;
-    } catch (const CppSQLite3Exception&) {
+    auto other = std::make_unique<CppSQLite3DBUnicode>();
+    other->Open(m_path);
+    if (!has_all_tables(*other))
         return false;
+    const auto has_page = [&](const std::wstring& id) {
+        return m_painted.contains(id) ||
+               other->QueryInt(("select count(*) from image_data where page_id=" + w_to_utf8(id)).c_str()) > 0;
+    };
+    const bool has_painted = std::ranges::all_of(
+        m_painted, [&](const auto& page) { return stored_checksum(*other, page.first) == page.second.back(); });
+    if ((m_painted.empty() || !has_painted) && !std::ranges::all_of(Order(), has_page))
+        return false;
+    if (has_painted) {
+        m_db = std::move(other);
+        return true;
     }
+    std::swap(m_db, other);
+    std::map<std::wstring, TNxStringUTF8> behind;
+    try {
+        InOneStep([&] { behind = BringPainted(*other); });
+    } catch (...) {
+        std::swap(m_db, other);
+        throw;
+    }
+    for (const auto& [id, number] : behind)
+        m_painted[number] = m_painted.extract(id).mapped();
+    for (const auto& [id, number] : behind)
+        PutBehind(id, number);
+    return true;
+}
+
+// What was painted here takes the place of what its page was here before. Where others have painted, that stays: the
+// page as it is here gets another number, which is answered.
+std::map<std::wstring, TNxStringUTF8> SketchbookSQLiteIO::BringPainted(CppSQLite3DB& former)
+{
+    std::map<std::wstring, TNxStringUTF8> behind;
+    for (const auto& [id, states] : m_painted) {
+        const std::optional<uint32_t> there = stored_checksum(*m_db, id);
+        if (there == states.back())
+            continue;
+        const std::optional<uint32_t> here = stored_checksum(former, id);
+        if (!here || there == here) // it was removed, or others went on with it
+            continue;
+        if (there && std::ranges::find(states, *there) == states.end())
+            behind.emplace(id, TNxStringUTF8());
+        else
+            CopyPage(former, id, id);
+    }
+    for (auto& [id, number] : behind) { // when all others have theirs
+        number = UnusedPageId();
+        CopyPage(former, id, number);
+    }
+    return behind;
+}
+
+void SketchbookSQLiteIO::CopyPage(CppSQLite3DB& former, const TNxStringUTF8& id, const TNxStringUTF8& number)
+{
+    CppSQLite3Statement search = former.Prepare("select riff_blob, preview_jpeg_blob, height, width, resolution from "
+                                                "image_data left join meta_data using (page_id) where page_id=?;");
+    search.BindText(1, id.GetUTF8());
+    const CppSQLite3Query row = search.Query();
+    StorePage(number.GetUTF8(), row.FieldBlob(0));
+    CppSQLite3Statement describe = m_db->Prepare("insert or replace into meta_data values ( ?,?,?,?,? );");
+    describe.BindText(1, number.GetUTF8());
+    describe.BindBlob(2, row.FieldBlob(1));
+    for (int i = 2; i < 5; ++i)
+        describe.BindText(i + 1, row.FieldText(i));
+    describe.Execute();
+    m_stored_order.clear(); // the file may not know its place
 }
 
 // Nobody else writes from its beginning on: what it reads still holds when it writes.
@@ -213,6 +281,8 @@ void SketchbookSQLiteIO::InOneStep(const std::function<void()>& work)
 {
     m_db->Execute("begin immediate transaction;");
     try {
+        if (m_db->HasMoved()) // SQLite notices only when something changes
+            throw CppSQLite3Exception(SQLITE_READONLY, "its path leads elsewhere");
         work();
         m_db->Execute("commit transaction;");
     } catch (...) {
@@ -301,6 +371,7 @@ void SketchbookSQLiteIO::CloseBook()
     } catch (const CppSQLite3Exception&) {                       // another time
     }
     m_db->Close();
+    m_painted.clear();
 }
 
 bool SketchbookSQLiteIO::LoadBook()
@@ -383,13 +454,20 @@ bool SketchbookSQLiteIO::SaveBook()
     try {
         TryTwice([this] { InOneStep([this] { WriteBook(); }); });
     } catch (const CppSQLite3Exception& error) {
-        if (!as_stored)
+        const bool has_all = as_stored && (m_painted.empty() || !IsCutOff());
+        if (!has_all)
             WarnReadOnly(&error);
-        return as_stored;
+        return has_all;
     }
     m_stored_order = order;
     m_stored_params = m_params;
     return true;
+}
+
+bool SketchbookSQLiteIO::IsCutOff() const
+{
+    std::error_code error;
+    return IsOpen() && m_db->HasMoved() && (fs::exists(to_path(m_path), error) || m_db->IsDeleted());
 }
 
 bool SketchbookSQLiteIO::CopyBookTo(const std::wstring& path)
@@ -505,15 +583,6 @@ canvas* SketchbookSQLiteIO::LoadPage(const TNxStringUTF8& id)
     return picture;
 }
 
-std::optional<uint32_t> SketchbookSQLiteIO::StoredChecksum(const TNxStringUTF8& id)
-{
-    CppSQLite3Statement search = m_db->Prepare("select riff_blob from image_data where page_id=?;");
-    search.BindText(1, id.GetUTF8());
-    const CppSQLite3Query row = search.Query();
-    const std::span<const uint8_t> bytes = row.FieldBlob(0);
-    return bytes.empty() ? std::nullopt : std::optional(checksum_of(bytes));
-}
-
 void SketchbookSQLiteIO::StorePage(const std::string& id, std::span<const uint8_t> document)
 {
     CppSQLite3Statement update = m_db->Prepare("update image_data set riff_blob=? where page_id=?;");
@@ -532,7 +601,7 @@ bool SketchbookSQLiteIO::SavePage(canvas* picture, const TNxStringUTF8& new_id, 
     if (!picture)
         return true;
     const bool is_new = new_id.Length() > 0;
-    const TNxStringUTF8 wanted = is_new ? new_id : page_of(picture);
+    TNxStringUTF8 wanted = is_new ? new_id : page_of(picture);
     if (wanted.Length() == 0)
         return false;
     if (!picture->modified && !is_new)
@@ -548,14 +617,18 @@ bool SketchbookSQLiteIO::SavePage(canvas* picture, const TNxStringUTF8& new_id, 
             throw CppSQLite3Exception(SQLITE_NOMEM, "");
         const std::span bytes(as_bytes(document.view().data()), document.view().size());
         checksum = checksum_of(bytes);
+        if (!is_new)
+            wanted = format.book_page; // it may have got another number since the first try
         InOneStep([&] {
-            const std::optional<uint32_t> there = StoredChecksum(wanted);
+            const std::optional<uint32_t> there = stored_checksum(*m_db, wanted);
             id = there && (is_new || *there != format.book_page_checksum) ? UnusedPageId() : wanted;
             StorePage(id.GetUTF8(), bytes);
         });
     });
     if (!saved)
         return false;
+    std::vector<uint32_t>& states = m_painted[id];
+    states.insert(states.end(), {format.book_page_checksum, checksum});
     format.book_page = id;
     format.book_page_checksum = checksum;
     format.SetType(file_type_id::riff);
@@ -568,6 +641,9 @@ bool SketchbookSQLiteIO::SavePage(canvas* picture, const TNxStringUTF8& new_id, 
 
 void SketchbookSQLiteIO::PutBehind(const TNxStringUTF8& changed_by_others, const TNxStringUTF8& own)
 {
+    for (canvas* const document : open_documents())
+        if (page_of(document) == changed_by_others)
+            save_format_of(*document).book_page = own;
     ForgetPreview(changed_by_others, false);
     std::vector<NativePicturePromise> pages = m_pages.GetValue();
     const size_t place = std::min(IndexOfPage(changed_by_others) + 1, pages.size());
@@ -665,6 +741,7 @@ bool SketchbookSQLiteIO::RemovePage(const TNxStringUTF8& id)
                 statement.Execute();
             }
         });
+        m_painted.erase(id);
     });
 }
 

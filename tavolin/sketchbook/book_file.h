@@ -7,8 +7,8 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -59,6 +59,7 @@ public:
     bool SaveBook();                           // all but the pages' pictures; which page is shown may get lost
     bool CopyBookTo(const std::wstring& path); // where nothing is yet
     void TakeOver(SketchbookSQLiteIO& other);  // which gets this one's file instead
+    bool IsCutOff() const;                     // others have replaced or deleted its file, which ends with this object
 
     const std::wstring& GetPath() const { return m_path; }
     const std::wstring& GetName() const { return m_name; }
@@ -112,7 +113,8 @@ private:
     bool OpenAgain();
     void InOneStep(const std::function<void()>& work);
     TNxStringUTF8 UnusedPageId();
-    std::optional<uint32_t> StoredChecksum(const TNxStringUTF8& id);
+    std::map<std::wstring, TNxStringUTF8> BringPainted(CppSQLite3DB& former);
+    void CopyPage(CppSQLite3DB& former, const TNxStringUTF8& id, const TNxStringUTF8& number);
     void StorePage(const std::string& id, std::span<const uint8_t> document);
     void PutBehind(const TNxStringUTF8& changed_by_others, const TNxStringUTF8& own);
     bool KeepRemovedPage(const TNxStringUTF8& id);
@@ -126,6 +128,9 @@ private:
     SketchPage m_page;
     BookParams m_stored_params; // as the file has them, like the next
     std::vector<std::wstring> m_stored_order;
+    // Pages that were stored here since it is open, also before it was saved as another, with the checksums of all that
+    // they were, the newest last.
+    std::map<std::wstring, std::vector<uint32_t>> m_painted;
     bool m_warned = false;
 };
 

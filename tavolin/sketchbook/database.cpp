@@ -5,12 +5,14 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <filesystem>
 #include <functional>
 #include <iterator>
 #include <set>
 #include <sqlite3.h>
 #include <string_view>
 
+using namespace std::string_literals;
 using namespace std::string_view_literals;
 
 namespace
@@ -326,6 +328,22 @@ void CppSQLite3DB::Open(const char* path)
 void CppSQLite3DB::Close()
 {
     sqlite3_close(std::exchange(m_db, nullptr));
+}
+
+bool CppSQLite3DB::HasMoved() const
+{
+    int moved = 0;
+    return sqlite3_file_control(Checked(), nullptr, SQLITE_FCNTL_HAS_MOVED, &moved) == SQLITE_OK && moved;
+}
+
+bool CppSQLite3DB::IsDeleted() const
+{
+    namespace fs = std::filesystem;
+    const std::string deleted = sqlite3_db_filename(Checked(), nullptr) + " (deleted)"s;
+    std::error_code error;
+    return std::ranges::any_of(fs::directory_iterator("/proc/self/fd", error), [&](const fs::directory_entry& open) {
+        return fs::read_symlink(open.path(), error) == deleted;
+    });
 }
 
 bool CppSQLite3DB::HasTable(const char* name)

@@ -126,6 +126,8 @@ public:
     void Open(const char* path); // made when it is missing
     void Close();
     bool IsOpen() const { return m_db != nullptr; }
+    bool HasMoved() const;  // its path leads to another file now, or to none
+    bool IsDeleted() const; // no path leads to its file
 
     bool HasTable(const char* name);
     int Execute(const char* sql); // how many rows it changed

@@ -301,7 +301,7 @@ bool Sketchbook::RemoveCurrentPage(bool ask)
         return false;
     if (ask && message_box_by_key("Remove Page", MessageBoxType::NoYes) != yes)
         return false;
-    if (!LeavePage()) // by which it may get another number
+    if (!LeavePage() || !SaveBook()) // by which it may get another number
         return false;
     const TNxStringUTF8 removed = page_of(m_picture);
     const size_t here = IndexOfPage(removed);
@@ -377,9 +377,8 @@ void Sketchbook::PageClosed(const canvas& document)
 // The page that is shown makes way for the other book's.
 bool Sketchbook::Replace(Sketchbook& opened)
 {
-    if (!LeavePage())
+    if (!LeavePage() || !MayClosePage())
         return false;
-    Save(true);
     if (IsOpen()) {
         AddToRecentDocuments();
         set_recent_document_frame(GetPath(), {});
@@ -394,6 +393,7 @@ bool Sketchbook::Replace(Sketchbook& opened)
         if (m_picture && !close_document(m_picture, false))
             return false;
         m_picture = nullptr;
+        CloseBook();
         TakeOver(opened);
     }
     const bool shown = GoToCurrentPage();
@@ -405,9 +405,10 @@ bool Sketchbook::Replace(Sketchbook& opened)
 
 bool Sketchbook::SaveAs(const std::wstring& path)
 {
-    const bool saved = Save(true);
+    const bool saved = (!IsCutOff() || SaveBook()) && Save(true); // that it cannot be written was told already
     std::error_code error;
-    if (same_file(path, GetPath()) && std::filesystem::exists(to_path(path), error)) // others may have removed it
+    const bool is_there = std::filesystem::exists(to_path(path), error) && !IsCutOff();
+    if (is_there && same_file(path, GetPath()))
         return saved;
     const std::wstring copy = path + L".new";
     std::filesystem::remove(to_path(copy), error);
@@ -426,7 +427,12 @@ bool Sketchbook::SaveAs(const std::wstring& path)
         return false;
     {
         const During changing(m_changing_page);
-        TakeOver(other); // the page that is shown is the same
+        const std::vector<NativePicturePromise> pages = Pages().GetValue();
+        TakeOver(other);           // the page that is shown is the same
+        if (!saved && m_picture) { // the copy may not know these
+            Pages().SetValue(pages);
+            Page().SetValue(page_of(m_picture));
+        }
     }
     TellPageNames();
     recent_book().SetValue(path);

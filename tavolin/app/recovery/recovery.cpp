@@ -468,7 +468,8 @@ void save_recovered_documents(bool memory_is_sound)
         return;
     for (canvas* const document : open_documents()) {
         try {
-            if (document->modified && !is_copied(*document))
+            // Others may have replaced a sketchbook's file since its pages were stored.
+            if (document->modified ? !is_copied(*document) : memory_is_sound && Drafton::is_sketchbook_page(document))
                 copy_document_somewhere(*document, nullptr, memory_is_sound);
         } catch (const std::exception&) {
             // The others may still be copied.

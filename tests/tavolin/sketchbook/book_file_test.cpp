@@ -158,10 +158,15 @@ TEST_F(SketchbookFile, GoesOnInAFileThatOthersPutInItsPlace)
         EXPECT_EQ(ColourOf(Owned<canvas>(there.LoadPage(L"2")).get()), 0x123456u);
     }
 
+    SketchbookSQLiteIO later;
+    later.OpenBook(Path(), {});
     SketchbookSQLiteIO().OpenBook(to_wide(other), small_pages);
     fs::rename(other, file);
-    EXPECT_FALSE(save_page(0x654321)) << "it lacks the other pages";
-    EXPECT_TRUE(book.CopyBookTo(Path("all.sktp")));
+    EXPECT_TRUE(later.SaveBook()) << "nothing was painted in it";
+    const Owned<canvas> last(later.LoadPage(L"3"));
+    mark_document_modified(last.get(), true);
+    EXPECT_FALSE(later.SavePage(last.get(), {}, false)) << "it lacks the other pages";
+    EXPECT_TRUE(later.CopyBookTo(Path("all.sktp")));
     SketchbookSQLiteIO all;
     all.OpenBook(Path("all.sktp"), {});
     EXPECT_EQ(all.PageCount(), 3u);

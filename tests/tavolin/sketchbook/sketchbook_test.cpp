@@ -10,6 +10,7 @@
 #include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/upcalls/sketchbook_files.h"
 #include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
@@ -42,12 +43,12 @@ struct SketchbookOnScreen : DocumentOnScreen {
             ids.push_back(page.GetKey());
         return ids;
     }
-    static void PaintOnPage(uint32_t colour)
+    static void Paint(canvas& page, uint32_t colour)
     {
-        canvas& page = *get_sketchbook().CurrentPicture();
         page.pixels->pb_put(3, 3, 1, &colour);
         mark_document_modified(&page, true);
     }
+    static void PaintOnPage(uint32_t colour) { Paint(*get_sketchbook().CurrentPicture(), colour); }
     static uint32_t PaintOfPage()
     {
         uint32_t colour = 0;
@@ -55,6 +56,23 @@ struct SketchbookOnScreen : DocumentOnScreen {
         return colour & 0xFFFFFF;
     }
     using Ids = std::vector<std::wstring>;
+
+    void CopyFile() const { std::filesystem::copy_file(to_path(path), folder.path / "copy"); }
+    void PutCopyInItsPlace() const { std::filesystem::rename(folder.path / "copy", to_path(path)); }
+    // All that is painted in the file, from the first page to the last.
+    std::vector<uint32_t> StoredPaint() const
+    {
+        SketchbookSQLiteIO stored;
+        stored.OpenBook(path, {});
+        std::vector<uint32_t> paint;
+        for (size_t i = 0; i < stored.PageCount(); ++i) {
+            const Owned<canvas> page(stored.LoadPage(stored.PageIdAt(i)));
+            page->pixels->pb_get(3, 3, 1, &paint.emplace_back());
+            paint.back() &= 0xFFFFFF;
+        }
+        return paint;
+    }
+    using Paints = std::vector<uint32_t>;
 
     ScratchFolder folder;
     AlertSilence silence;
@@ -126,7 +144,12 @@ TEST_F(SketchbookOnScreen, IsSavedAgainWhereOthersRemovedIt)
 {
     PaintOnPage(0x112233);
     ASSERT_TRUE(book.NewPage(true, true));
+    const std::filesystem::path renamed = folder.path / "Renamed.sktp";
+    std::filesystem::rename(to_path(path), renamed);
+    EXPECT_TRUE(save_sketchbook(true)) << "all of it is still there";
+    std::filesystem::rename(renamed, to_path(path));
     std::filesystem::remove(to_path(path));
+    EXPECT_FALSE(save_sketchbook(true));
     PaintOnPage(0x445566);
     EXPECT_TRUE(book.SaveAs(path));
     ASSERT_TRUE(close_document(book.CurrentPicture()));
@@ -134,6 +157,71 @@ TEST_F(SketchbookOnScreen, IsSavedAgainWhereOthersRemovedIt)
     EXPECT_EQ(PaintOfPage(), 0x445566u);
     ASSERT_TRUE(book.StepPage(false));
     EXPECT_EQ(PaintOfPage(), 0x112233u);
+}
+
+// As sync tools and backups do that began to copy before.
+TEST_F(SketchbookOnScreen, KeepsItsPagesWhenAnOlderCopyTakesThePlaceOfItsFile)
+{
+    PaintOnPage(0x111111);
+    ASSERT_TRUE(book.NewPage(true, true));
+    PaintOnPage(0x222222);
+    ASSERT_TRUE(book.StepPage(false));
+    CopyFile();
+    PaintOnPage(0x111112);
+    ASSERT_TRUE(book.NewPage(true, true));
+    PaintOnPage(0x333333);
+    ASSERT_TRUE(save_sketchbook(true));
+    PutCopyInItsPlace();
+    ASSERT_TRUE(book.StepPage(false));
+    EXPECT_EQ(PaintOfPage(), 0x111112u);
+    EXPECT_EQ(StoredPaint(), (Paints{0x111112, 0x333333, 0x222222}));
+
+    CopyFile();
+    PaintOnPage(0x111113);
+    ASSERT_TRUE(book.StepPage(true));
+    PutCopyInItsPlace();
+    ASSERT_TRUE(close_document(book.CurrentPicture())) << "nothing was painted since";
+    EXPECT_EQ(StoredPaint(), (Paints{0x111113, 0x333333, 0x222222}));
+}
+
+TEST_F(SketchbookOnScreen, KeepsWhatOthersPaintedInACopyThatTakesThePlaceOfItsFile)
+{
+    PaintOnPage(0x111111);
+    ASSERT_TRUE(book.NewPage(true, true));
+    ASSERT_TRUE(book.StepPage(false));
+    CopyFile();
+    {
+        SketchbookSQLiteIO others;
+        others.OpenBook(to_wide(folder.path / "copy"), {});
+        const Owned<canvas> page(others.LoadPage(L"1"));
+        Paint(*page, 0xAAAAAA);
+        ASSERT_TRUE(others.SavePage(page.get(), {}, false));
+    }
+    PaintOnPage(0x222222);
+    ASSERT_TRUE(save_sketchbook(true));
+    PaintOnPage(0x333333);
+    PutCopyInItsPlace();
+    ASSERT_TRUE(save_sketchbook(true));
+    EXPECT_EQ(Pages(), (Ids{L"1", L"3", L"2"}));
+    EXPECT_EQ(StoredPaint(), (Paints{0xAAAAAA, 0x333333, 0xFFFFFF}));
+    ASSERT_TRUE(book.StepPage(false));
+    EXPECT_EQ(PaintOfPage(), 0xAAAAAAu);
+}
+
+TEST_F(SketchbookOnScreen, IsSavedAgainWhereItsFileLacksPages)
+{
+    PaintOnPage(0x111111);
+    ASSERT_TRUE(book.NewPage(true, true));
+    ASSERT_TRUE(close_document(book.CurrentPicture()));
+    ASSERT_TRUE(open_sketchbook_file(path));
+    PaintOnPage(0x222222);
+    ASSERT_TRUE(save_sketchbook(true));
+    SketchbookSQLiteIO().OpenBook(to_wide(folder.path / "copy"), {60, 40, 0, 100, 0});
+    PutCopyInItsPlace();
+    EXPECT_FALSE(save_sketchbook(true)) << "page 1 would be lost";
+    EXPECT_TRUE(book.SaveAs(path));
+    EXPECT_EQ(StoredPaint(), (Paints{0x111111, 0x222222}));
+    EXPECT_TRUE(save_sketchbook(true));
 }
 
 TEST_F(SketchbookOnScreen, StaysOpenWhenAnotherBookCannotBeRead)
