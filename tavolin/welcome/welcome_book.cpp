@@ -71,6 +71,11 @@ void answer_welcome_book_message(WPARAM page, LPARAM then_something_to_paint_on)
 {
     if (book)
         return;
+    if (GetCapture()) { // a menu is open, or something is dragged: that ends first
+        ReleaseCapture();
+        show_welcome_book_soon(WelcomePage(page), then_something_to_paint_on);
+        return;
+    }
     if (show_welcome_book(WelcomePage(page)) && run_pending_welcome_command())
         show_welcome_book_soon(WelcomePage::Welcome, then_something_to_paint_on);
     else if (then_something_to_paint_on && !current_document() && !quit_was_agreed())

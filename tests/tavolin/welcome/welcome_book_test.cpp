@@ -1,6 +1,9 @@
 #include "tavolin/welcome/welcome_book.h"
 
+#include "platform/toolbox/menus.h"
+#include "platform/windows/window.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/base/windows/program_windows.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/upcalls/window_procedures.h"
 #include "tests/tavolin/views/document_window_fixture.h"
@@ -26,4 +29,47 @@ TEST_F(DocumentOnScreen, TheWelcomeBookMakesWayForAFile)
     EXPECT_TRUE(open_documents().empty()) << "there is one to come";
     open_dropped_files();
     EXPECT_EQ(open_documents().size(), 1u) << "it was none, so there is paper";
+}
+
+// A main window, where the book comes when its message is handled.
+struct WelcomeOnScreen : DocumentOnScreen {
+    WelcomeOnScreen()
+    {
+        constexpr wchar_t name[] = L"welcomes the painter";
+        WindowClass description;
+        description.name = name;
+        description.procedure = [](HWND window, UINT message, WPARAM wparam, LPARAM lparam) -> LRESULT {
+            if (message != kWelcomeBookMessage)
+                return DefWindowProcW(window, message, wparam, lparam);
+            answer_welcome_book_message(wparam, lparam);
+            return 0;
+        };
+        RegisterClass(description);
+        program_windows().main =
+            CreateWindowExW(0, name, L"", WS_POPUP | WS_VISIBLE, 0, 0, 600, 500, nullptr, 0, nullptr, nullptr);
+        show_welcome_book_soon(WelcomePage::Welcome);
+    }
+    ~WelcomeOnScreen() override
+    {
+        DestroyWindow(program_windows().main);
+        program_windows().main = nullptr;
+    }
+};
+
+// Whoever is quick opens one before the book is there.
+TEST_F(WelcomeOnScreen, ComesWhenAnOpenMenuHasClosed)
+{
+    const MenuHandle menu = NewMenuUnicode(200, L"File");
+    MacAppendMenu(menu, reinterpret_cast<ConstPascal>("\3New"));
+    MacInsertMenu(menu, -1);
+    bool has_come = false;
+    run_after_event([&] {
+        has_come = welcome_book();
+        close_welcome_book();
+    });
+    EXPECT_EQ(PopUpMenuSelect(menu, 200, 200, 0), 0);
+    EXPECT_FALSE(has_come);
+    screen.RunUntilIdle();
+    EXPECT_TRUE(has_come);
+    DisposeMenu(menu);
 }
