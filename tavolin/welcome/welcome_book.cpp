@@ -189,7 +189,7 @@ void CWelcomeDialog::FollowProgram()
     for (const Side* const side : {&m_right, &m_left})
         if (side->view)
             side->view->SetBounds(PlaceOf(*side), {0, 0, width, height});
-    update_all_windows(); // palettes wait for the program's own loop otherwise
+    redraw_windows(); // palettes wait for the program's own loop otherwise
 }
 
 // --- Its time

@@ -73,3 +73,23 @@ TEST_F(WelcomeOnScreen, ComesWhenAnOpenMenuHasClosed)
     EXPECT_TRUE(has_come);
     DisposeMenu(menu);
 }
+
+TEST_F(WelcomeOnScreen, KeepsPressesFromThePictureAlsoWhileTheProgramChangesItsSize)
+{
+    HWND pressed = nullptr;
+    run_after_event([&] {
+        ASSERT_TRUE(welcome_book());
+        MoveWindow(program_windows().main, 0, 0, 500, 400, true);
+        const POINT place = OnScreen(500, 200);
+        screen.MoveMouse(place.x, place.y);
+        screen.PressButton(VK_LBUTTON);
+        run_after_event([&] {
+            pressed = GetCapture();
+            close_welcome_book();
+        });
+    });
+    screen.RunUntilIdle();
+    EXPECT_EQ(pressed, nullptr);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+}
