@@ -405,10 +405,11 @@ bool Sketchbook::Replace(Sketchbook& opened)
 
 bool Sketchbook::SaveAs(const std::wstring& path)
 {
-    const bool saved = (!IsCutOff() || SaveBook()) && Save(true); // that it cannot be written was told already
+    if (!IsCutOff()) // else that was told already
+        WarnAgain();
+    const bool saved = SavePage(m_picture, {}, true) && SaveBook();
     std::error_code error;
-    const bool is_there = std::filesystem::exists(to_path(path), error) && !IsCutOff();
-    if (is_there && same_file(path, GetPath()))
+    if (same_file(path, GetPath()) && std::filesystem::exists(to_path(path), error) && !IsCutOff())
         return saved;
     const std::wstring copy = path + L".new";
     std::filesystem::remove(to_path(copy), error);
@@ -427,12 +428,8 @@ bool Sketchbook::SaveAs(const std::wstring& path)
         return false;
     {
         const During changing(m_changing_page);
-        const std::vector<NativePicturePromise> pages = Pages().GetValue();
-        TakeOver(other);           // the page that is shown is the same
-        if (!saved && m_picture) { // the copy may not know these
-            Pages().SetValue(pages);
-            Page().SetValue(page_of(m_picture));
-        }
+        TakeOver(other);
+        Page().SetValue(page_of(m_picture)); // it is the same; the copy may not know which is shown
     }
     TellPageNames();
     recent_book().SetValue(path);

@@ -468,9 +468,10 @@ void save_recovered_documents(bool memory_is_sound)
         return;
     for (canvas* const document : open_documents()) {
         try {
-            // Others may have replaced a sketchbook's file since its pages were stored.
-            if (document->modified ? !is_copied(*document) : memory_is_sound && Drafton::is_sketchbook_page(document))
+            if (document->modified && !is_copied(*document))
                 copy_document_somewhere(*document, nullptr, memory_is_sound);
+            else if (!document->modified && memory_is_sound)
+                keep_page(*document, nullptr); // others may have replaced the sketchbook's file since it was stored
         } catch (const std::exception&) {
             // The others may still be copied.
         }
