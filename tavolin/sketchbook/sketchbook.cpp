@@ -428,8 +428,11 @@ bool Sketchbook::SaveAs(const std::wstring& path)
         return false;
     {
         const During changing(m_changing_page);
+        const std::vector<NativePicturePromise> sorted = Pages().GetValue();
         TakeOver(other);
-        Page().SetValue(page_of(m_picture)); // it is the same; the copy may not know which is shown
+        if (!saved) // the copy may know neither their order nor which is shown
+            Pages().SetValue(sorted);
+        Page().SetValue(page_of(m_picture));
     }
     TellPageNames();
     recent_book().SetValue(path);

@@ -219,8 +219,9 @@ TEST_F(SketchbookOnScreen, IsSavedAgainWhereItsFileLacksPages)
     SketchbookSQLiteIO().OpenBook(to_wide(folder.path / "copy"), {60, 40, 0, 100, 0});
     PutCopyInItsPlace();
     EXPECT_FALSE(save_sketchbook(true)) << "page 1 would be lost";
+    book.Pages().SetValue({book.PromiseOf(L"2"), book.PromiseOf(L"1")});
     EXPECT_TRUE(book.SaveAs(path));
-    EXPECT_EQ(StoredPaint(), (Paints{0x111111, 0x222222}));
+    EXPECT_EQ(StoredPaint(), (Paints{0x222222, 0x111111}));
     EXPECT_TRUE(save_sketchbook(true));
 }
 
