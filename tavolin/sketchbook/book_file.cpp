@@ -224,6 +224,9 @@ bool SketchbookSQLiteIO::OpenAgain()
     std::swap(m_db, other);
     std::map<std::wstring, TNxStringUTF8> behind;
     try {
+        // When SQLite begins to read, it takes back what a crash left unfinished, and would take the new file's journal
+        // for the former one's, whose path is the same. So it goes on reading that.
+        const CppSQLite3Query reading = other->Query("select * from sqlite_master");
         InOneStep([&] { behind = BringPainted(*other); });
     } catch (...) {
         std::swap(m_db, other);

@@ -9,6 +9,7 @@
 
 #include <map>
 #include <numeric>
+#include <random>
 #include <sqlite3.h>
 
 using namespace Drafton;
@@ -170,6 +171,34 @@ TEST_F(SketchbookFile, GoesOnInAFileThatOthersPutInItsPlace)
     SketchbookSQLiteIO all;
     all.OpenBook(Path("all.sktp"), {});
     EXPECT_EQ(all.PageCount(), 3u);
+}
+
+TEST_F(SketchbookFile, TakesLargePagesAlongWhenAnOlderCopyTakesItsPlace)
+{
+    constexpr int side = 1000; // noise of that size is more than SQLite keeps in memory
+    std::minstd_rand noise;
+    std::vector<uint32_t> row(side);
+    std::vector<Owned<canvas>> pages;
+    SketchbookSQLiteIO book;
+    book.OpenBook(Path(), small_pages);
+    for (const wchar_t* const id : {L"1", L"2"})
+        EXPECT_TRUE(book.SavePage(pages.emplace_back(new_document(side, side, L"", 0, false)).get(), id, false));
+    const fs::path file = to_path(Path()), copy = folder.path / "copy";
+    fs::copy_file(file, copy);
+    for (const Owned<canvas>& page : pages) {
+        for (int y = 0; y < side; ++y) {
+            std::ranges::generate(row, [&] { return noise() & 0xFFFFFF; });
+            page->pixels->pb_put(y, 0, side, row.data());
+        }
+        mark_document_modified(page.get(), true);
+        EXPECT_TRUE(book.SavePage(page.get(), {}, false));
+    }
+    fs::rename(copy, file);
+    EXPECT_TRUE(book.SaveBook());
+    SketchbookSQLiteIO stored;
+    stored.OpenBook(Path(), {});
+    for (const Owned<canvas>& page : pages)
+        EXPECT_EQ(ColourOf(Owned<canvas>(stored.LoadPage(page_of(page.get()))).get()), ColourOf(page.get()));
 }
 
 // The first try finds the page changed by others, the second does not.
