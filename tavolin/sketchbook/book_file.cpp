@@ -225,8 +225,10 @@ bool SketchbookSQLiteIO::OpenAgain()
     std::map<std::wstring, TNxStringUTF8> behind;
     try {
         // When SQLite begins to read, it takes back what a crash left unfinished, and would take the new file's journal
-        // for the former one's, whose path is the same. So it goes on reading that.
-        const CppSQLite3Query reading = other->Query("select * from sqlite_master");
+        // for the former one's, whose path is the same. So it goes on reading that. The same file needs no such care.
+        std::unique_ptr<const CppSQLite3Query> reading;
+        if (other->HasMoved())
+            reading.reset(new CppSQLite3Query(other->Query("select * from sqlite_master")));
         InOneStep([&] { behind = BringPainted(*other); });
     } catch (...) {
         std::swap(m_db, other);
