@@ -9,6 +9,7 @@
 #include <X11/extensions/Xrandr.h>
 #include <dlfcn.h>
 
+#include <array>
 #include <chrono>
 #include <functional>
 #include <optional>
@@ -225,6 +226,32 @@ TEST_F(Desktop, WhoSwitchesTheLayoutInATextTypesOn)
                 Xdotool({"keyup", "F5", "keyup", second});
                 EXPECT_TRUE(Until([] { return !IsHeld(VK_F5) && !IsHeld(VK_CONTROL) && !IsHeld(VK_SHIFT); }));
             }
+    });
+}
+
+// Many hands press Ctrl before Shift is quite up. Alt switches the layout, to type the selected word anew.
+TEST_F(Desktop, WhoSelectsWithShiftGoesOnWithACommand)
+{
+    InProgram([this] {
+        for (const char* option : {"grp:ctrl_shift_toggle", "grp:alt_shift_toggle"}) // both
+            waitpid(start({"setxkbmap", "-option", option, "us,ru"}), nullptr, 0);
+        ShowWithKeyboard();
+        screen_back_end().ExpectText(true);
+        Xdotool({"mousemove", "400", "300"});
+        for (const auto& [press, release, what] :
+             {std::array{"keydown", "keyup", "Left"}, {"mousedown", "mouseup", "1"}})
+            for (const auto& [second, key] : {std::pair{"Control_L", VK_CONTROL}, {"Alt_L", VK_MENU}})
+                for (const bool selects : {true, false}) {
+                    if (selects)
+                        Xdotool({"keydown", "Shift_L", press, what, release, what});
+                    else
+                        Xdotool({press, what, release, what, "keydown", "Shift_L"});
+                    Xdotool({"keydown", second, "keyup", "Shift_L", "keydown", "F5"});
+                    EXPECT_TRUE(Until([] { return IsHeld(VK_F5); }));
+                    EXPECT_EQ(IsHeld(key), selects && key == VK_CONTROL) << what << second << selects;
+                    Xdotool({"keyup", "F5", "keyup", second});
+                    EXPECT_TRUE(Until([&] { return !IsHeld(VK_F5) && !IsHeld(key); }));
+                }
     });
 }
 

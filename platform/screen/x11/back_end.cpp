@@ -460,7 +460,11 @@ private:
         }
         if (m_keyboard.SwitchesLayout(event))
             m_layout_key = key;
-        m_newest_key = key;
+        // Ctrl right after a selection with Shift is for a command, also where the two switch the layout. Without one,
+        // Shift itself is newer.
+        const bool selects = m_newest_key == VK_LBUTTON || (m_newest_key >= VK_PAGEUP && m_newest_key <= VK_DOWN);
+        if (key != VK_CONTROL || !selects)
+            m_newest_key = key;
         XKeyEvent typed = event;
         if (event.state & (ControlMask | Mod1Mask) && screen_keys()[VK_SHIFT] & 0x80)
             typed.state |= ShiftMask; // the server leaves it out when it has switched the layout
@@ -547,8 +551,11 @@ private:
         post_pen_sample(*sample);
         if (event.evtype == XI_Motion)
             Post(Kind::MouseMove, event.time);
-        else if (const int key = button_key(event.detail))
+        else if (const int key = button_key(event.detail)) {
+            if (press)
+                m_newest_key = key;
             Post(press ? Kind::ButtonDown : Kind::ButtonUp, event.time, key);
+        }
     }
 
     void TakeFinger(const XIDeviceEvent& event)
@@ -575,7 +582,7 @@ private:
     bool m_has_focus = false, m_text_is_expected = false;
     bool m_keys_were_taken = false; // without a word about the focus
     int m_layout_key = 0;           // a modifier that switches the layout, while it is down
-    int m_newest_key = 0;           // that was pressed
+    int m_newest_key = 0;           // or button that was pressed
     Pens m_pens;
     Clipboard m_clipboard;
     FileDrops m_drops;
