@@ -213,14 +213,20 @@ bool SketchbookSQLiteIO::OpenAgain()
         return m_painted.contains(id) ||
                other->QueryInt(("select count(*) from image_data where page_id=" + w_to_utf8(id)).c_str()) > 0;
     };
+    const bool has_all = std::ranges::all_of(Order(), has_page);
     const bool has_painted = std::ranges::all_of(
         m_painted, [&](const auto& page) { return stored_checksum(*other, page.first) == page.second.back(); });
-    if ((m_painted.empty() || !has_painted) && !std::ranges::all_of(Order(), has_page))
-        return false;
-    if (has_painted) {
+    if (has_painted && (has_all || !m_painted.empty())) {
         m_db = std::move(other);
         return true;
     }
+    if (!m_db->IsOnDiskOf(*other) && !m_db->IsReadable()) { // it went with its disk: Save As has nothing of it either
+        m_db = std::move(other);
+        ForgetFormerPages();
+        return true;
+    }
+    if (!has_all)
+        return false;
     std::swap(m_db, other);
     std::map<std::wstring, TNxStringUTF8> behind;
     try {
@@ -239,6 +245,22 @@ bool SketchbookSQLiteIO::OpenAgain()
     for (const auto& [id, number] : behind)
         PutBehind(id, number);
     return true;
+}
+
+// Others may have gone on with what was painted here, or removed it.
+void SketchbookSQLiteIO::ForgetFormerPages()
+{
+    bool is_older = false;
+    std::erase_if(m_painted, [&](const auto& page) {
+        const auto& [id, states] = page;
+        const std::optional<uint32_t> there = stored_checksum(*m_db, id);
+        if (there == states.back())
+            return false;
+        is_older |= there && std::ranges::find(states, *there) != states.end();
+        return true;
+    });
+    if (is_older)
+        message_box_by_key("Older Sketchbook");
 }
 
 // What was painted here takes the place of what its page was here before. Where others have painted, that stays: the

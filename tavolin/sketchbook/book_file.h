@@ -111,6 +111,7 @@ private:
     bool Attempt(const std::function<void()>& work); // false after a message
     void TryTwice(const std::function<void()>& work);
     bool OpenAgain();
+    void ForgetFormerPages();
     void InOneStep(const std::function<void()>& work);
     TNxStringUTF8 UnusedPageId();
     std::map<std::wstring, TNxStringUTF8> BringPainted(CppSQLite3DB& former);

@@ -11,6 +11,7 @@
 #include <set>
 #include <sqlite3.h>
 #include <string_view>
+#include <sys/stat.h>
 
 using namespace std::string_literals;
 using namespace std::string_view_literals;
@@ -48,6 +49,14 @@ void expect_good(int code, char* message)
 int decimal(const char* text)
 {
     return int(std::strtol(text, nullptr, 10));
+}
+
+// Its disk and its number there; both 0 for none.
+std::pair<dev_t, ino_t> file_at(const char* path)
+{
+    struct stat status = {};
+    stat(path, &status);
+    return {status.st_dev, status.st_ino};
 }
 
 // A journal may name one more file, which SQLite deletes once it has taken the journal's change back. One that came
@@ -317,6 +326,7 @@ void CppSQLite3DB::Open(const char* path)
         Close();
         throw error;
     }
+    m_file = file_at(path);
     sqlite3_busy_timeout(m_db, m_busy_timeout);
     // Own books have neither triggers nor views; those of a stranger's could run without end.
     for (const int setting :
@@ -330,10 +340,10 @@ void CppSQLite3DB::Close()
     sqlite3_close(std::exchange(m_db, nullptr));
 }
 
+// SQLite's own answer leaves out the disk: on one that was pulled out and is there again, the file has the same number.
 bool CppSQLite3DB::HasMoved() const
 {
-    int moved = 0;
-    return sqlite3_file_control(Checked(), nullptr, SQLITE_FCNTL_HAS_MOVED, &moved) == SQLITE_OK && moved;
+    return file_at(sqlite3_db_filename(Checked(), nullptr)) != m_file;
 }
 
 bool CppSQLite3DB::IsDeleted() const
@@ -344,6 +354,15 @@ bool CppSQLite3DB::IsDeleted() const
     return std::ranges::any_of(fs::directory_iterator("/proc/self/fd", error), [&](const fs::directory_entry& open) {
         return fs::read_symlink(open.path(), error) == deleted;
     });
+}
+
+bool CppSQLite3DB::IsReadable()
+{
+    try {
+        return Query("pragma quick_check(1);").FieldText(0) == "ok"sv;
+    } catch (const CppSQLite3Exception&) {
+        return false;
+    }
 }
 
 bool CppSQLite3DB::HasTable(const char* name)

@@ -4,6 +4,8 @@
 #include <exception>
 #include <span>
 #include <string>
+#include <sys/types.h>
+#include <utility>
 
 struct sqlite3;
 struct sqlite3_stmt;
@@ -128,7 +130,9 @@ public:
     bool IsOpen() const { return m_db != nullptr; }
     bool HasMoved() const;  // its path leads to another file now, or to none
     bool IsDeleted() const; // no path leads to its file
+    bool IsOnDiskOf(const CppSQLite3DB& other) const { return m_file.first == other.m_file.first; }
 
+    bool IsReadable(); // to its end
     bool HasTable(const char* name);
     int Execute(const char* sql); // how many rows it changed
     CppSQLite3Query Query(const char* sql);
@@ -141,7 +145,8 @@ private:
     sqlite3_stmt* PrepareRaw(const char* sql) const;
 
     sqlite3* m_db = nullptr;
-    int m_busy_timeout = 60000; // milliseconds that it waits for another program
+    std::pair<dev_t, ino_t> m_file; // its disk and its number there, as it was opened
+    int m_busy_timeout = 60000;     // milliseconds that it waits for another program
 };
 
 namespace Drafton

@@ -7,10 +7,13 @@
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 
+#include <fcntl.h>
 #include <map>
 #include <numeric>
 #include <random>
 #include <sqlite3.h>
+#include <sys/mount.h>
+#include <unistd.h>
 
 using namespace Drafton;
 
@@ -37,9 +40,10 @@ struct SketchbookFile : testing::Test {
     }
 
     // Pages 1, 2 and 3 in red, green and blue.
-    void MakeBook(SketchbookSQLiteIO& book)
+    void MakeBook(SketchbookSQLiteIO& book) const { MakeBook(book, Path()); }
+    static void MakeBook(SketchbookSQLiteIO& book, const std::wstring& path)
     {
-        book.OpenBook(Path(), small_pages);
+        book.OpenBook(path, small_pages);
         std::vector<NativePicturePromise> pages;
         for (const uint32_t colour : {0xFF0000, 0x00FF00, 0x0000FF}) {
             const TNxStringUTF8 id = book.NextPageId();
@@ -171,6 +175,58 @@ TEST_F(SketchbookFile, GoesOnInAFileThatOthersPutInItsPlace)
     SketchbookSQLiteIO all;
     all.OpenBook(Path("all.sktp"), {});
     EXPECT_EQ(all.PageCount(), 3u);
+}
+
+// As a stick that is carried about: what is open on it when it is pulled out may stay unreadable for good.
+TEST_F(SketchbookFile, GoesOnOnADiskThatWasAwayAndPaintedInElsewhere)
+{
+    const fs::path disk = folder.path / "disk", file = disk / "Book.sktp", elsewhere = folder.path / "elsewhere";
+    fs::create_directory(disk);
+    const auto plug_in = [&] { return mount("disk", disk.c_str(), "tmpfs", 0, nullptr) == 0; };
+    const auto pull_out = [&] { umount2(disk.c_str(), MNT_DETACH); };
+    const auto paint = [](SketchbookSQLiteIO& book, const wchar_t* id, uint32_t colour) {
+        const Owned<canvas> page(book.LoadPage(id));
+        if (!page)
+            return false;
+        page->pixels->pb_put(3, 3, 1, &colour);
+        mark_document_modified(page.get(), true);
+        return book.SavePage(page.get(), {}, false);
+    };
+    for (const bool stays_readable : {true, false}) {
+        if (!plug_in())
+            GTEST_SKIP() << "needs somebody who may mount disks";
+        {
+            SketchbookSQLiteIO made;
+            MakeBook(made, to_wide(file));
+        }
+        SketchbookSQLiteIO book;
+        book.OpenBook(to_wide(file), {});
+        EXPECT_TRUE(paint(book, L"1", 0x111111));
+        fs::copy_file(file, elsewhere, fs::copy_options::overwrite_existing);
+        {
+            SketchbookSQLiteIO others;
+            others.OpenBook(to_wide(elsewhere), {});
+            EXPECT_TRUE(paint(others, L"1", 0x123456));
+            EXPECT_TRUE(stays_readable || others.RemovePage(L"3"));
+        }
+        const int unreadable = open(disk.c_str(), O_RDONLY);
+        std::error_code error;
+        for (const fs::directory_entry& opened : fs::directory_iterator("/proc/self/fd"))
+            if (!stays_readable && fs::read_symlink(opened, error) == file)
+                dup2(unreadable, std::stoi(opened.path().filename()));
+        close(unreadable);
+        pull_out();
+        EXPECT_TRUE(plug_in());
+        fs::copy_file(elsewhere, file);
+        EXPECT_TRUE(paint(book, L"2", 0x654321)) << stays_readable;
+        {
+            SketchbookSQLiteIO stored;
+            stored.OpenBook(to_wide(file), {});
+            EXPECT_EQ(ColourOf(Owned<canvas>(stored.LoadPage(L"1")).get()), 0x123456u) << stays_readable;
+            EXPECT_EQ(ColourOf(Owned<canvas>(stored.LoadPage(L"2")).get()), 0x654321u) << stays_readable;
+        }
+        pull_out();
+    }
 }
 
 TEST_F(SketchbookFile, TakesLargePagesAlongWhenAnOlderCopyTakesItsPlace)
