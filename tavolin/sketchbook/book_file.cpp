@@ -227,14 +227,14 @@ bool SketchbookSQLiteIO::OpenAgain()
     }
     if (!has_all)
         return false;
+    // When SQLite begins to read, it takes back what was left unfinished, and would take the new file's journal for the
+    // former one's, whose path is the same. So it goes on reading that. The same file needs no such care.
+    std::unique_ptr<const CppSQLite3Query> reading;
+    if (m_db->HasMoved())
+        reading.reset(new CppSQLite3Query(m_db->Query("select * from sqlite_master")));
     std::swap(m_db, other);
     std::map<std::wstring, TNxStringUTF8> behind;
     try {
-        // When SQLite begins to read, it takes back what a crash left unfinished, and would take the new file's journal
-        // for the former one's, whose path is the same. So it goes on reading that. The same file needs no such care.
-        std::unique_ptr<const CppSQLite3Query> reading;
-        if (other->HasMoved())
-            reading.reset(new CppSQLite3Query(other->Query("select * from sqlite_master")));
         InOneStep([&] { behind = BringPainted(*other); });
     } catch (...) {
         std::swap(m_db, other);
@@ -306,17 +306,19 @@ void SketchbookSQLiteIO::CopyPage(CppSQLite3DB& former, const TNxStringUTF8& id,
 // Nobody else writes from its beginning on: what it reads still holds when it writes.
 void SketchbookSQLiteIO::InOneStep(const std::function<void()>& work)
 {
+    if (m_db->HasMoved()) // SQLite notices only when something changes
+        throw CppSQLite3Exception(SQLITE_READONLY, "its path leads elsewhere");
     m_db->Execute("begin immediate transaction;");
     try {
-        if (m_db->HasMoved()) // SQLite notices only when something changes
-            throw CppSQLite3Exception(SQLITE_READONLY, "its path leads elsewhere");
         work();
         m_db->Execute("commit transaction;");
     } catch (...) {
-        try {
-            m_db->Execute("rollback transaction;");
-        } catch (const CppSQLite3Exception&) { // it was taken back already
-        }
+        // It may have been taken back already. What found no room on the disk is only when somebody reads.
+        for (const char* const sql : {"rollback transaction;", "select * from sqlite_master;"})
+            try {
+                m_db->Execute(sql);
+            } catch (const CppSQLite3Exception&) {
+            }
         throw;
     }
 }

@@ -5,6 +5,7 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/modified.h"
 #include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/app/short_files.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include <fcntl.h>
@@ -250,6 +251,11 @@ TEST_F(SketchbookFile, TakesLargePagesAlongWhenAnOlderCopyTakesItsPlace)
         EXPECT_TRUE(book.SavePage(page.get(), {}, false));
     }
     fs::rename(copy, file);
+    {
+        const ShortFiles full(fs::file_size(file) + 1'000'000);
+        EXPECT_FALSE(book.SaveBook());
+    }
+    EXPECT_FALSE(fs::exists(folder.path / "Kätzchen.sktp-journal")) << "it would damage the next file there";
     EXPECT_TRUE(book.SaveBook());
     SketchbookSQLiteIO stored;
     stored.OpenBook(Path(), {});
