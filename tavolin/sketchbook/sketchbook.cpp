@@ -1,6 +1,7 @@
 #include "tavolin/sketchbook/sketchbook.h"
 
 #include "platform/toolbox/paths.h"
+#include "platform/windows/services.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/files/file_dialogs.h"
@@ -409,11 +410,12 @@ bool Sketchbook::SaveAs(const std::wstring& path)
         WarnAgain();
     const bool saved = SavePage(m_picture, {}, true) && SaveBook();
     std::error_code error;
-    if (same_file(path, GetPath()) && std::filesystem::exists(to_path(path), error) && !IsCutOff())
+    const bool keeps_path = same_file(path, GetPath()) && std::filesystem::exists(to_path(path), error);
+    if (keeps_path && !IsCutOff())
         return saved;
     const std::wstring copy = path + L".new";
     std::filesystem::remove(to_path(copy), error);
-    bool copied = CopyBookTo(copy);
+    bool copied = CopyBookTo(copy) && (!keeps_path || move_to_trash(path)); // others have put theirs there
     if (copied) {
         std::filesystem::rename(to_path(copy), to_path(path), error);
         copied = !error;

@@ -220,7 +220,12 @@ TEST_F(SketchbookOnScreen, IsSavedAgainWhereItsFileLacksPages)
     PutCopyInItsPlace();
     EXPECT_FALSE(save_sketchbook(true)) << "page 1 would be lost";
     book.Pages().SetValue({book.PromiseOf(L"2"), book.PromiseOf(L"1")});
+    const std::filesystem::path trash = folder.path / "data/Trash";
+    folder.Write("data/Trash", "no folder");
+    EXPECT_FALSE(book.SaveAs(path)) << "what others put there would be lost";
+    std::filesystem::remove(trash);
     EXPECT_TRUE(book.SaveAs(path));
+    EXPECT_TRUE(std::filesystem::exists(trash / "files/Sketches.sktp"));
     EXPECT_EQ(StoredPaint(), (Paints{0x222222, 0x111111}));
     EXPECT_TRUE(save_sketchbook(true));
 }
