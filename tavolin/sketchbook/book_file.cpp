@@ -563,9 +563,12 @@ std::wstring SketchbookSQLiteIO::FormatPageName(const TNxStringUTF8& id) const
 
 TNxStringUTF8 SketchbookSQLiteIO::UnusedPageId()
 {
-    const int last = std::max(m_db->QueryInt("select max(page_id) from page_order"),
-                              m_db->QueryInt("select max(page_id) from image_data"));
-    return std::to_wstring(std::max(last, 0) + 1);
+    int id = std::max({0, m_db->QueryInt("select max(page_id) from page_order"),
+                       m_db->QueryInt("select max(page_id) from image_data")});
+    do
+        ++id;
+    while (IndexOfPage(std::to_wstring(id)) < PageCount()); // others have removed it, and it is still listed here
+    return std::to_wstring(id);
 }
 
 TNxStringUTF8 SketchbookSQLiteIO::NextPageId()

@@ -102,6 +102,10 @@ TEST_F(SketchbookFile, KeepsRemovedPagesInTheTrashAndGivesNoNumberTwice)
     EXPECT_FALSE(book.LoadPreview(L"2"));
     EXPECT_EQ(book.NextPageId(), L"4");
     EXPECT_EQ(std::distance(fs::directory_iterator(folder.path / "data/Trash/files"), {}), 1);
+    SketchbookSQLiteIO others;
+    others.OpenBook(Path(), {});
+    EXPECT_TRUE(others.RemovePage(L"3"));
+    EXPECT_EQ(book.NextPageId(), L"4") << "it is still listed here";
 }
 
 TEST_F(SketchbookFile, NewPicturesOfAPageReplaceTheOldOnes)
