@@ -190,15 +190,17 @@ TEST_F(Desktop, ModifiersCountThatNobodyHolds)
 TEST_F(Desktop, ModifiersCountThatSwitchTheLayout)
 {
     InProgram([this] {
-        waitpid(start({"setxkbmap", "-option", "grp:ctrl_shift_toggle", "us,ru"}), nullptr, 0);
         ShowWithKeyboard();
-        for (const auto& [first, second] : {std::pair{"Control_L", "Shift_L"}, {"Shift_L", "Control_L"}}) {
-            Xdotool({"keydown", first, "keydown", second, "keydown", "apostrophe"});
-            EXPECT_TRUE(Until([] { return IsHeld(VK_OEM_QUOTE); }));
-            EXPECT_TRUE(IsHeld(VK_CONTROL) && IsHeld(VK_SHIFT)) << second;
-            EXPECT_EQ(waiting_screen_input().back().text, L"\"") << second;
-            Xdotool({"keyup", "apostrophe", "keyup", first, "keyup", second});
-            EXPECT_TRUE(Until([] { return !IsHeld(VK_CONTROL) && !IsHeld(VK_SHIFT); }));
+        for (const auto& [layouts, apostrophe] : {std::pair{"us,ru", "apostrophe"}, {"ru,us", "Cyrillic_e"}}) {
+            waitpid(start({"setxkbmap", "-option", "grp:ctrl_shift_toggle", layouts}), nullptr, 0);
+            for (const auto& [first, second] : {std::pair{"Control_L", "Shift_L"}, {"Shift_L", "Control_L"}}) {
+                Xdotool({"keydown", first, "keydown", second, "keydown", apostrophe});
+                EXPECT_TRUE(Until([] { return IsHeld(VK_OEM_QUOTE); }));
+                EXPECT_TRUE(IsHeld(VK_CONTROL) && IsHeld(VK_SHIFT)) << layouts << second;
+                EXPECT_EQ(waiting_screen_input().back().text, L"\"") << layouts << second;
+                Xdotool({"keyup", apostrophe, "keyup", first, "keyup", second});
+                EXPECT_TRUE(Until([] { return !IsHeld(VK_CONTROL) && !IsHeld(VK_SHIFT); }));
+            }
         }
     });
 }

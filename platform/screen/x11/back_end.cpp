@@ -465,9 +465,11 @@ private:
         const bool selects = m_newest_key == VK_LBUTTON || (m_newest_key >= VK_PAGEUP && m_newest_key <= VK_DOWN);
         if (key != VK_CONTROL || !selects)
             m_newest_key = key;
-        XKeyEvent typed = event;
-        if (event.state & (ControlMask | Mod1Mask) && screen_keys()[VK_SHIFT] & 0x80)
-            typed.state |= ShiftMask; // the server leaves it out when it has switched the layout
+        XKeyEvent typed = event; // the server leaves out what has switched the layout
+        if (screen_keys()[VK_CONTROL] & 0x80)
+            typed.state |= ControlMask;
+        if (typed.state & (ControlMask | Mod1Mask) && screen_keys()[VK_SHIFT] & 0x80)
+            typed.state |= ShiftMask;
         Post(Kind::KeyDown, event.time, key, 0, m_keyboard.Text(typed), m_keyboard.ForCommands(typed));
     }
 
