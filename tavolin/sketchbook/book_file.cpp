@@ -306,14 +306,16 @@ void SketchbookSQLiteIO::CopyPage(CppSQLite3DB& former, const TNxStringUTF8& id,
 // Nobody else writes from its beginning on: what it reads still holds when it writes.
 void SketchbookSQLiteIO::InOneStep(const std::function<void()>& work)
 {
-    if (m_db->HasMoved()) // SQLite notices only when something changes
+    // SQLite notices only when something changes, and may have taken another file's journal for its own by then.
+    if (m_db->HasMoved())
         throw CppSQLite3Exception(SQLITE_READONLY, "its path leads elsewhere");
     m_db->Execute("begin immediate transaction;");
     try {
         work();
         m_db->Execute("commit transaction;");
     } catch (...) {
-        // It may have been taken back already. What found no room on the disk is only when somebody reads.
+        // It may have been taken back already. But after a full disk that waits for whoever reads next, and the journal
+        // that stays until then would damage another file that is put in this one's place.
         for (const char* const sql : {"rollback transaction;", "select * from sqlite_master;"})
             try {
                 m_db->Execute(sql);
